@@ -76,7 +76,7 @@ export function isLate(error: unknown): boolean {
   return errorStatus(error) === REQUEST_TIMED_OUT;
 }
 
-/** Whether the server requires a login, or further permissions of the user. */
+/** Whether the server requires a login, or more permissions than the person has given. */
 export function isUnauthorized(error: unknown): boolean {
   const status = errorStatus(error);
   return status === 401 || status === 403;

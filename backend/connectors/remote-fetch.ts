@@ -2,7 +2,6 @@
  * Sends requests to connectors' servers with the person's proxy. These can be on this computer or in the office's
  * network.
  */
-
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { Agent, Response as ServerResponse } from "undici";
@@ -84,7 +83,7 @@ export function remoteFetch(backend: Backend): FetchLike {
   };
 }
 
-/** How a server that refuses a request wants the user to log in. */
+/** How a server that refuses a request wants the person to log in. */
 export interface LoginDemand {
   readonly resourceMetadataUrl?: URL | undefined;
   readonly scope?: string | undefined;

@@ -26,7 +26,7 @@ const stopped = deferred<unknown>();
 desktopBridge.expose("screenRecorder", {
   /**
    * Starts recording, and resolves with the first picture: true if other programs can also play the video. Resolves
-   * with null if the user cancels or the system allows no recording.
+   * with null if the person cancels or the system allows no recording.
    */
   async start(request: DisplayMediaStreamOptions, pickerGoneMs: number): Promise<boolean | null> {
     const stream = await navigator.mediaDevices.getDisplayMedia(request).catch((error) => {

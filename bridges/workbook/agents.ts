@@ -1,4 +1,4 @@
-/** Passes agents' requests to the page, and the user's request for a fact-check to the host. */
+/** Passes agents' requests to the page, and the person's request for a fact-check to the host. */
 import { isRecord } from "../../shared/index.ts";
 import {
   type FactCheckAnswer,

@@ -1,5 +1,6 @@
 /** The messages of one workbook's view, by their names. */
 import type { BridgeHost } from "@quorvel/desktop";
+import { orElse } from "../../shared/index.ts";
 import {
   WORKBOOK_CHANNELS,
   type WorkbookEvent,
@@ -28,18 +29,10 @@ export function createLine(host: Host): Line {
     tell: (notice, ...args) => host.send(WORKBOOK_CHANNELS[notice], ...args),
     on: (event, check) => (handler) =>
       host.on(WORKBOOK_CHANNELS[event], (payload) => {
-        const checked = attempt(() => check(payload));
+        const checked = orElse(() => ({ value: check(payload) }), undefined);
         if (checked) handler(checked.value);
       }),
   };
-}
-
-function attempt<Value>(work: () => Value): { readonly value: Value } | undefined {
-  try {
-    return { value: work() };
-  } catch {
-    return undefined;
-  }
 }
 
 /** Accepts data from the main process without validation. It must not be able to do any harm in a page. */

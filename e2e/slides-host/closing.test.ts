@@ -154,7 +154,7 @@ test.each([
 test.each([
   ["close", "保存"],
   ["quit", "全部保存"],
-])("an untitled deck is saved at a %s under the name that the user gives", async (way, answer) => {
+])("an untitled deck is saved at a %s under the name that the person gives", async (way, answer) => {
   const { home, path, program, editor } = await openedDeck();
   const original = readFileSync(path);
   await editor.ask(async ({ slidesApi }) => {

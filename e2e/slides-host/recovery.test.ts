@@ -161,7 +161,7 @@ test("a start removes recovery data that is clean or discarded, and keeps what i
   expect(home.log).toContain("recovery data unreadable is kept");
 });
 
-test("without a recovery store, a deck opens, is saved and closes, and the user is told once", async () => {
+test("without a recovery store, a deck opens, is saved and closes, and the person is told once", async () => {
   const home = homeWithoutAutosave();
   writeFileSync(storeIn(home), "in the way");
   const path = home.write("deck.pptx", deckSaying("Original"));

@@ -1,6 +1,6 @@
 import { mkdir, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, parse, resolve } from "node:path";
-import { errorCode } from "../../shared/index.ts";
+import { errorCode, twoDigits } from "../../shared/index.ts";
 import type { DiskStamp } from "./disk-stamp.ts";
 import type { StableDocumentSource } from "./document-source.ts";
 import { liesIn, unlessMissing } from "./file-system.ts";
@@ -163,7 +163,7 @@ export function liesInFolder(path: string, folder: string): boolean {
 
 /** The local time in the form YYYYMMDD_HHMMSS. */
 function outputTimestamp(time: Date): string {
-  const twoDigits = (...fields: number[]) => fields.map((field) => String(field).padStart(2, "0")).join("");
-  const day = `${time.getFullYear()}${twoDigits(time.getMonth() + 1, time.getDate())}`;
-  return `${day}_${twoDigits(time.getHours(), time.getMinutes(), time.getSeconds())}`;
+  const day = [time.getFullYear(), time.getMonth() + 1, time.getDate()];
+  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()];
+  return [day, clock].map((parts) => parts.map(twoDigits).join("")).join("_");
 }

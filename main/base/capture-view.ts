@@ -1,5 +1,5 @@
 /**
- * The browser only lets the user choose a screen or window in a page with the permission to capture. A page keeps its
+ * The browser only lets the person choose a screen or window in a page with the permission to capture. A page keeps its
  * permissions for as long as it is loaded, so the editor never gets this one. Instead, an empty view gets it for a
  * single picture or video.
  */

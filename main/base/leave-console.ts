@@ -1,5 +1,5 @@
 /**
- * Starts the program without a console on Windows, where Node opens one. If the user didn't open it, as after a click
+ * Starts the program without a console on Windows, where Node opens one. If the person didn't open it, as after a click
  * on a shortcut, at login or for a link, it would stay beside the program, and closing it would end the program with
  * all unsaved work.
  */

@@ -1,7 +1,7 @@
 /** The launcher log. It is written unbuffered, since its last lines matter most when the process dies. */
 import { appendFileSync, closeSync, mkdirSync, openSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { getOrCreate, MIB } from "../../shared/index.ts";
+import { getOrCreate, MIB, runUnobserved } from "../../shared/index.ts";
 import { resolveLumaroUserDataRoot } from "./data-root.ts";
 import { isReleaseRoot, resolveProjectRoot } from "./installation.ts";
 
@@ -41,7 +41,7 @@ export function logFilePath(): string {
 export function appendLog(message: string, level: LogLevel = "INFO", module = "logging"): void {
   try {
     const path = logFilePath();
-    attempt(() => mkdirSync(dirname(path), { recursive: true, mode: 0o700 }));
+    runUnobserved(() => mkdirSync(dirname(path), { recursive: true, mode: 0o700 }));
     rotateIfNeeded(path);
     appendFileSync(path, `${[new Date().toISOString(), level, module, message].join(" | ")}\n`, { mode: 0o600 });
   } catch {
@@ -51,22 +51,16 @@ export function appendLog(message: string, level: LogLevel = "INFO", module = "l
 
 /** The last resort when the log can't be written. */
 export function complain(line: string): void {
-  attempt(() => console.error(line));
+  runUnobserved(() => console.error(line));
 }
 
+/** The steps are independent, so the next one is tried even if one fails. */
 function rotateIfNeeded(path: string): void {
   if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < MAX_LOG_SIZE) return;
-  attempt(() => rmSync(`${path}.${KEEP_FILES}`));
-  for (let age = KEEP_FILES - 1; age >= 1; age--) attempt(() => renameSync(`${path}.${age}`, `${path}.${age + 1}`));
-  attempt(() => renameSync(path, `${path}.1`));
-}
-
-function attempt(step: () => unknown): void {
-  try {
-    step();
-  } catch {
-    // The steps are independent, so the next one is tried even if this one fails.
-  }
+  runUnobserved(() => rmSync(`${path}.${KEEP_FILES}`));
+  for (let age = KEEP_FILES - 1; age >= 1; age--)
+    runUnobserved(() => renameSync(`${path}.${age}`, `${path}.${age + 1}`));
+  runUnobserved(() => renameSync(path, `${path}.1`));
 }
 
 /**

@@ -25,7 +25,7 @@ interface RecordedVideo {
 
 export interface ScreenRecording {
   /**
-   * Resolves when the user stops the recording, here or in the browser's own bar, or when it has reached the maximum
+   * Resolves when the person stops the recording, here or in the browser's own bar, or when it has reached the maximum
    * length.
    */
   readonly video: Promise<RecordedVideo>;
@@ -34,7 +34,7 @@ export interface ScreenRecording {
   stop(): Promise<void>;
 }
 
-/** Records a screen or window, without sound. Undefined if the user cancels or the system doesn't allow it. */
+/** Records a screen or window, without sound. Undefined if the person cancels or the system doesn't allow it. */
 export async function recordScreen(
   { app, installation }: Program,
   editor: Asking,

@@ -2,7 +2,7 @@
 export class TrustedInputs {
   readonly #lastsMs: number;
   readonly #now: () => number;
-  /** The times of unused inputs, by page. A user may paste again before the first paste is done. */
+  /** The times of unused inputs, by page. A person may paste again before the first paste is done. */
   readonly #pressedAt = new Map<number, readonly number[]>();
 
   constructor(lastsMs: number, now = () => Date.now()) {

@@ -1,6 +1,6 @@
 /**
- * Closes a surface for the page: commits the editor's input, closes its document as the user decides, and releases the
- * view. The page asks the questions, and the view stays as it is until they are answered.
+ * Closes a surface for the page: commits the editor's input, closes its document as the person decides, and releases
+ * the view. The page asks the questions, and the view stays as it is until they are answered.
  */
 import {
   type CloseDecision,

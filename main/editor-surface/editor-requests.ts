@@ -3,7 +3,7 @@ import type { DesktopEvent } from "../../shared/desktop/index.ts";
 import { type Deferred, deferred } from "../../shared/index.ts";
 
 const ANSWER_MS = 30_000;
-/** How long a request to add a model may take. A user without one has to get a key first. */
+/** How long a request to add a model may take. A person without one has to get a key first. */
 const ADDED_MODEL_MS = 60 * 60_000;
 
 /** Sends an event to the page. Throws if the page can't take it. */
@@ -11,7 +11,7 @@ export type SendToPage = (event: DesktopEvent) => void;
 
 export interface RelayAnswer {
   readonly ok: boolean;
-  /** A message for the user. */
+  /** A message for the person. */
   readonly error?: string;
 }
 

@@ -22,12 +22,12 @@ export type HostedEditorOpenRequest =
   | { readonly source: "untitled" };
 
 export interface HostedEditorActivity {
-  /** When the user or an agent was last active; 0 before the first time. */
+  /** When the person or an agent was last active; 0 before the first time. */
   readonly lastActivityAt: number;
   readonly busy: boolean;
   /** The editor has a file to save to, and a page that is ready. */
   readonly canAutoClose: boolean;
-  /** The user is working in the editor. */
+  /** The person is working in the editor. */
   readonly isInUse: boolean;
 }
 
@@ -43,9 +43,9 @@ export type HostedEditorEvent =
         /** The editor was closed, by its user or because its task was cancelled. */
         | "editor-closed";
     }
-  /** The user has opened the same file elsewhere, and is to see it here. */
+  /** The person has opened the same file elsewhere, and is to see it here. */
   | { readonly kind: "opened-again" }
-  /** The user has pressed the key that closes a tab. */
+  /** The person has pressed the key that closes a tab. */
   | { readonly kind: "close-pressed" }
   | {
       readonly kind: "binding-changed";

@@ -101,7 +101,7 @@ async function reclaimSurface(manager: Manager, surface: Surface, purpose: Purpo
   }
   if (surface.hosted) await giveBack(manager, surface.hosted);
   if (surface.closeAttempt !== attempt) return false;
-  // A document that may still be closing is never shown as editable: the user has to decide.
+  // A document that may still be closing is never shown as editable: the person has to decide.
   if (outcome.kind === "uncertain") holdPending(surface, outcome.handle, { kind: "decision-required" });
   else restoreCloseOrigin(manager, surface, { focus: false });
   return false;
@@ -133,7 +133,7 @@ async function saveAndClose(
   return { kind: "kept" } as const;
 }
 
-/** Gives an editor back. If that fails now, it is tried again when the user next comes to it. */
+/** Gives an editor back. If that fails now, it is tried again when the person next comes to it. */
 async function giveBack({ editors }: Manager, hosted: HostedEditorIdentity): Promise<void> {
   try {
     await editors.setHostedReclaiming(hosted, false);

@@ -77,7 +77,7 @@ export interface Manager {
   /** The name of these documents in messages. */
   readonly noun: string;
   readonly limitError: () => Error;
-  /** Changes are only saved when the user says so. */
+  /** Changes are only saved when the person says so. */
   readonly savesWhenAsked: boolean;
   /** Whether each editor has a window of its own, which only people close. */
   readonly hasOwnWindows: boolean;

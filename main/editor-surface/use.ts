@@ -27,7 +27,7 @@ export function usableEditors(manager: Manager, host: string) {
   );
 }
 
-/** Tells whether the user is working in one of a window's editors. */
+/** Tells whether the person is working in one of a window's editors. */
 export function isInUse(manager: Manager, host: string): boolean {
   const shown = surfacesOf(manager, requireHost(manager, host)).filter(({ visibility }) => visibility === "visible");
   return shown.some(({ hosted }) => hosted && manager.editors.getHostedActivity(hosted).isInUse);

@@ -25,7 +25,7 @@ interface Meanwhile {
 
 /**
  * How long to wait for news of the browser's end. When the browser crashes, its windows close first, and that must not
- * be taken for a quit by the user.
+ * be taken for a quit by the person.
  */
 const BROWSER_END_NOTICE_MS = 2000;
 

@@ -23,7 +23,7 @@ import {
 import { createEnvelope } from "./activation/envelope.ts";
 import { leaveLaunchBehind } from "./activation/hand-over.ts";
 import { GpuCompatibility } from "./engine/gpu-compat.ts";
-import { attempt, logMain } from "./log.ts";
+import { logMain, tryOrLog } from "./log.ts";
 import { developmentUrls, resolvePptxSurfaceMode } from "./settings.ts";
 
 /** Runs a launch. Resolves when the start has succeeded or failed; the program then runs until it is quit. */
@@ -66,7 +66,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
   logInstance(app, installation, hasLock);
   if (!hasLock) {
     const uri = args.find(isSchemeUri);
-    await attempt("activation payload write", () => leaveLaunchBehind(installation.system, app.paths, uri, envelope));
+    await tryOrLog("activation payload write", () => leaveLaunchBehind(installation.system, app.paths, uri, envelope));
     logMain("another instance holds the lock; exiting");
     return app.exit(0);
   }

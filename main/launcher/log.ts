@@ -6,7 +6,7 @@ export function logMain(message: string, level: LogLevel = "INFO"): void {
 }
 
 /** Runs a step. If it fails, the failure is logged, and everything else continues. */
-export async function attempt(what: string, step: () => unknown, level: LogLevel = "WARN"): Promise<void> {
+export async function tryOrLog(what: string, step: () => unknown, level: LogLevel = "WARN"): Promise<void> {
   try {
     await step();
   } catch (error) {

@@ -19,7 +19,7 @@ export interface TranscriptionOptions {
   readonly language: string;
   /** Called with each part of the text once it is final. */
   readonly onText: (text: string) => void;
-  /** Called once at the end. If the transcription has failed, `failure` is the reason, written for the user. */
+  /** Called once at the end. If the transcription has failed, `failure` is the reason, written for the person. */
   readonly onEnd: (failure?: string) => void;
 }
 

@@ -25,8 +25,8 @@ export function getWindowState(record: WindowRecord): WindowState {
 const FOCUS_NOTICE_MS = 400;
 
 /**
- * Brings a window to the front. If the system refuses that, it only highlights the taskbar button, which the user would
- * have to click.
+ * Brings a window to the front. If the system refuses that, it only highlights the taskbar button, which the person
+ * would have to click.
  */
 async function takeForeground(window: DesktopWindow): Promise<void> {
   await window.focus();
@@ -80,7 +80,7 @@ export async function toggleMaximizeWindow(record: WindowRecord): Promise<void> 
 }
 
 /**
- * Closes the window in the same way as the system's close button, so that the user's preference for closing applies.
+ * Closes the window in the same way as the system's close button, so that the person's preference for closing applies.
  */
 export function closeMainWindow(record: WindowRecord): void {
   logWindow("closeMainWindow (renderer close button)");

@@ -55,7 +55,7 @@ export function* findStartTags(xml: string, name: string): Generator<Tag> {
 
 const NAME_CHARACTER = /[\w:.-]/;
 
-/** Where "<" and the whole name first stand: a search for `p:bg` passes `<p:bgPr`. */
+/** The position of the first start tag with exactly this name. A search for `p:bg` doesn't find `<p:bgPr`. */
 function indexOfTagName(xml: string, name: string, from: number): number {
   const opening = `<${name}`;
   let at = xml.indexOf(opening, from);

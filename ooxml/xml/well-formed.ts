@@ -40,7 +40,7 @@ export function isSurelyWellFormed(xml: string): boolean {
   return opened.length === 0 && !LONG_REFERENCE.test(xml);
 }
 
-/** Where the ">" or "/>" of a start tag stands; negative where anything else does. */
+/** The position of the ">" or "/>" that ends a start tag. Negative if its attributes aren't well-formed. */
 function attributesEnd(xml: string, from: number): number {
   for (let at = from; ; ) {
     while (xml.charCodeAt(at) <= SPACE) at++;

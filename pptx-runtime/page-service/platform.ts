@@ -1,5 +1,4 @@
 /** The desktop's services for the API service. The slides host provides them. */
-
 import type { MethodWith, SlidesArgs } from "../contract/index.ts";
 import type { MediaResource, ShownDeck, SlidesApiAnswer } from "../workspace/index.ts";
 
@@ -23,7 +22,9 @@ export interface SlidesApiCallContext {
   readonly resourceRevisions?: { readonly aiSettings?: number };
 }
 
-/** A method that the platform handles. This includes `save`, since the platform may have to ask the user for a file. */
+/**
+ * A method that the platform handles. This includes `save`, since the platform may have to ask the person for a file.
+ */
 export type PlatformMethod = MethodWith<"platform"> | "save";
 
 /** A request to the platform. Its arguments are valid according to the method's schema. */

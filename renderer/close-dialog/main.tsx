@@ -1,4 +1,4 @@
-/** The page of the transparent view that lies over the main window while a close needs the user's word. */
+/** The page of the transparent view that lies over the main window while a close needs the person's word. */
 import { createRoot } from "react-dom/client";
 import { isOneOf } from "../../shared/index.ts";
 import type { PptxCloseDialogBridge } from "../../shared/surfaces/index.ts";

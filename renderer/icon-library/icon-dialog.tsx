@@ -20,7 +20,7 @@ interface Props {
   readonly insert: (glyph: LucideIcon, name: string) => void;
 }
 
-/** One icon, for either editor. */
+/** Lets people choose an icon. Both editors use this. */
 export function IconLibraryDialog({ looks, preview, close, insert }: Props) {
   const [query, setQuery] = useState("");
   const [pickedId, setPickedId] = useState<string>();

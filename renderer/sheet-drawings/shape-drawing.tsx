@@ -138,7 +138,7 @@ interface LineProps extends Omit<Props, "accent" | "field"> {
 
 function LineDrawing({ shape, width, height, stroke }: LineProps) {
   const { shapeType = "line", flipH = false, flipV = false } = shape;
-  // Those of this session run upwards, and are saved so.
+  // New lines, which have no path of a file yet, run upwards. They are saved in the same way.
   const isOwn = shape.drawingPath === undefined && shapeType.startsWith("line");
   const preset = OWN_LINES[shapeType] ?? (shapeType.startsWith("line") ? "line" : shapeType);
   const points = connectorPoints(preset, width, height, flipH, isOwn ? !flipV : flipV);

@@ -2,7 +2,7 @@
 import type { Launch } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { appendLog, decksAmong, isSchemeUri, parseActivationUri } from "../../base/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import { queueReopen } from "../quit/intent.ts";
 import type { Launcher } from "../state.ts";
 import { createEnvelope, readPptxActivationData } from "./envelope.ts";
@@ -37,7 +37,7 @@ export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }
   queueXlsxDocuments(launcher, args, workingFolder);
   if (launcher.quitting) {
     queueReopen(launcher);
-    void attempt("shutdown activation relay", () =>
+    void tryOrLog("shutdown activation relay", () =>
       leaveLaunchBehind(installation.system, app.paths, uri, createEnvelope(paths, id)),
     );
     return;

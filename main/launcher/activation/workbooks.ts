@@ -1,6 +1,6 @@
 /**
- * Opens workbooks that the system has passed to the program, in windows of their own. If that isn't possible, the user
- * is told.
+ * Opens workbooks that the system has passed to the program, in windows of their own. If that isn't possible, the
+ * person is told.
  */
 import { CodedError, errorMessage } from "../../../shared/index.ts";
 import { documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "../../base/index.ts";
@@ -9,7 +9,7 @@ import type { Launcher } from "../state.ts";
 
 const HOST_STARTUP_MS = 30_000;
 const MIN_MS_BETWEEN_WARNINGS = 2000;
-/** The extensions of workbooks. Only .xlsx files open in this way; for the others, the user is told about theirs. */
+/** The extensions of workbooks. Only .xlsx files open in this way; for the others, the person is told about theirs. */
 const EXTENSIONS = [".xlsx", ".xlsm", ".xls"];
 
 let lastXlsxOpenWarningAt = 0;
@@ -47,7 +47,7 @@ export async function openXlsxDocument(launcher: Launcher, path: string): Promis
     const message = errorMessage(error);
     if (/^XLSX_OPEN_[A-Z_]+$/.test(message)) return reportXlsxOpenFailure(launcher, message);
     logMain(`XLSX open failed: ${message}`, "WARN");
-    // Errors with a code have a message that is written for the user.
+    // Errors with a code have a message that is written for the person.
     reportXlsxOpenFailure(launcher, "XLSX_OPEN_FAILED", error instanceof CodedError ? message : undefined);
   }
 }

@@ -1,5 +1,6 @@
 /** Reads the first cells of a workbook, as its editor shows them. */
 import type { DocumentCover } from "../../../shared/desktop/index.ts";
+import { wholeNumbers } from "../../../shared/index.ts";
 import { type CellArea, cellKey } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { loadSeenCells } from "../../../xlsx-runtime/sidecar/index.ts";
@@ -11,8 +12,9 @@ const MAX_TEXT = 40;
 const READ: CellArea = { startRow: 0, endRow: 199, startColumn: 0, endColumn: 49 };
 
 function shownLines(first: number, count: number, isHidden: (line: number) => boolean): number[] {
-  const lines = Array.from({ length: READ.endRow + 1 - first }, (_, at) => first + at);
-  return lines.filter((line) => !isHidden(line)).slice(0, count);
+  return wholeNumbers(first, READ.endRow)
+    .filter((line) => !isHidden(line))
+    .slice(0, count);
 }
 
 /**

@@ -3,7 +3,7 @@
  * later.
  */
 import { join } from "node:path";
-import { attempt } from "../log.ts";
+import { tryOrLog } from "../log.ts";
 import { copyLegacyUserCatalogs } from "./catalogs.ts";
 import { mirrorFile } from "./mirror.ts";
 import type { Roots } from "./roots.ts";
@@ -21,7 +21,7 @@ export async function prepareMacosLegacyDataForStartup(roots: Roots): Promise<st
   };
   const done: string[] = [];
   for (const [name, step] of Object.entries(steps))
-    await attempt(`macOS legacy ${name}`, () => {
+    await tryOrLog(`macOS legacy ${name}`, () => {
       const part = step();
       if (part) done.push(part);
     });

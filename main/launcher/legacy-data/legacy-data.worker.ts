@@ -2,7 +2,7 @@
  * Copies the data in a worker thread, since tens of thousands of files would delay everything else that is starting.
  */
 import { parentPort } from "node:worker_threads";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import { prepareMacosLegacyDataForStartup } from "./before-services.ts";
 import { migrateMacosLegacyDataInBackground } from "./beside-services.ts";
 import { legacyRoots } from "./roots.ts";
@@ -10,7 +10,7 @@ import { legacyRoots } from "./roots.ts";
 const roots = legacyRoots();
 
 function report(what: string, work: () => string | undefined | Promise<string | undefined>): Promise<void> {
-  return attempt(what, async () => {
+  return tryOrLog(what, async () => {
     const summary = await work();
     if (summary) logMain(`${what}: ${summary}`);
   });

@@ -3,7 +3,7 @@
  * saved to the recovery store.
  */
 import { ended } from "../../../shared/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { tearDown } from "./teardown.ts";
 
@@ -16,10 +16,10 @@ export function abandon(launcher: Launcher, reason = "the browser has ended"): v
 }
 
 async function leave(launcher: Launcher, runningQuit: Promise<void> | undefined): Promise<void> {
-  // If a quit was asking the user, its question has closed, and the quit makes the documents editable again first.
+  // If a quit was asking the person, its question has closed, and the quit makes the documents editable again first.
   await runningQuit;
-  await attempt("keeping unsaved work", () => launcher.slides?.host.abandon(), "ERROR");
-  await attempt("closing the workbooks", () => launcher.workbooks?.host.abandon(), "ERROR");
+  await tryOrLog("keeping unsaved work", () => launcher.slides?.host.abandon(), "ERROR");
+  await tryOrLog("closing the workbooks", () => launcher.workbooks?.host.abandon(), "ERROR");
   if (launcher.watchdog) await ended(launcher.watchdog.waitForIdle());
   await tearDown(launcher, 1);
 }

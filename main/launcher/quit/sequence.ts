@@ -5,7 +5,7 @@ import type { MessageBoxOptions } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { deferredUpdateEffect, spawnDeferredUpdateExecutor, type UpdateExecutorLaunch } from "../../services/index.ts";
 import { ask, unsavedAtQuit } from "../../slides/host/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { requestedLifecycleIntent } from "./intent.ts";
@@ -36,7 +36,7 @@ export function beginQuit(launcher: Launcher): void {
       launcher.quitting = undefined;
       // The program continues, so it handles the launches that came meanwhile itself.
       launcher.relaunchAfterQuit = false;
-      void attempt("quit notice", refusal);
+      void tryOrLog("quit notice", refusal);
     });
   launcher.quitting = quitting;
 }
@@ -54,7 +54,7 @@ async function quit(launcher: Launcher): Promise<Refusal> {
     // The workbooks are partly closed and can't be reopened, so the next quit continues from here.
     if (workbooks?.quit.cleanupPending) return refusalWith(launcher, box);
     // An update had prepared the documents for this quit, which was refused.
-    if (!isUpdateTransactionActive(launcher)) await attempt("reopening", () => launcher.slides?.gate.cancelPrepared());
+    if (!isUpdateTransactionActive(launcher)) await tryOrLog("reopening", () => launcher.slides?.gate.cancelPrepared());
     return resume(launcher, box);
   }
 
@@ -67,8 +67,8 @@ async function quit(launcher: Launcher): Promise<Refusal> {
   const refusal = await closeWorkbooks(launcher);
   if (refusal) return refusal;
   logMain("PPT quit permit acquired; stopping services");
-  await attempt("saveWindowPlacement", mainWindow.saveWindowPlacement);
-  await attempt("closing the embedded views", () => launcher.shell.views.destroyAll());
+  await tryOrLog("saveWindowPlacement", mainWindow.saveWindowPlacement);
+  await tryOrLog("closing the embedded views", () => launcher.shell.views.destroyAll());
   const window = mainWindow.getMainWindow();
   if (window) void window.hide();
   else logMain(`before-quit: main window ${mainWindow.wasCreated ? "destroyed" : "null"} at quit time`, "WARN");
@@ -117,7 +117,7 @@ async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> 
       return insistOnQuit(launcher, { title: "无法完成退出", detail }, "工作簿正在完成关闭清理，请重试退出。");
     }
     logMain(`Xlsx close cancelled: ${detail}`);
-    await attempt("reopening", () => slides?.gate.cancelPrepared());
+    await tryOrLog("reopening", () => slides?.gate.cancelPrepared());
     return resume(launcher);
   }
 }

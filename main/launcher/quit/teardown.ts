@@ -1,6 +1,6 @@
 /** The steps of a quit after the point of no return. Each runs even if the one before it failed. */
 import { type ServiceHostHandle, stopManagedServices, stopManagedServicesDetached } from "../../services/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { armRelaunch } from "./intent.ts";
 
@@ -9,10 +9,10 @@ const STOP_TIMEOUT_MS = 10_000;
 export async function tearDown(launcher: Launcher, exitCode: number): Promise<never> {
   const { app, shell, serviceChild } = launcher;
   launcher.watchdog?.stop();
-  await attempt("disposeDesktopPet", () => launcher.pet.disposeDesktopPet());
-  await attempt("native service stop", () => serviceChild && stopServices(serviceChild), "ERROR");
-  await attempt("disposeTray", () => shell.tray.disposeTray());
-  await attempt("stopPreventSleepForShutdown", () => shell.sleepBlocking.stopPreventSleepForShutdown());
+  await tryOrLog("disposeDesktopPet", () => launcher.pet.disposeDesktopPet());
+  await tryOrLog("native service stop", () => serviceChild && stopServices(serviceChild), "ERROR");
+  await tryOrLog("disposeTray", () => shell.tray.disposeTray());
+  await tryOrLog("stopPreventSleepForShutdown", () => shell.sleepBlocking.stopPreventSleepForShutdown());
   armRelaunch(launcher);
   logMain("before-quit cleanup complete, exiting process");
   await app.exit(exitCode);

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { DesktopApp } from "@quorvel/desktop";
 import { SITE_COVER_SIZE } from "../../../shared/conversation/index.ts";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
-import { ended, withDeadline } from "../../../shared/index.ts";
+import { ended, pause, withDeadline } from "../../../shared/index.ts";
 import type { Launcher } from "../state.ts";
 import { requestOfficeAddin } from "./office-addin.ts";
 
@@ -47,7 +47,7 @@ async function drawSite(app: DesktopApp, html: string): Promise<Uint8Array> {
   page.on("will-navigate", (navigation) => navigation.preventDefault());
   async function draw() {
     await page.load(`${SCHEME}://page/`);
-    await new Promise((resolve) => setTimeout(resolve, ANIMATIONS_MS));
+    await pause(ANIMATIONS_MS);
     return page.capture();
   }
   try {

@@ -51,7 +51,7 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
 function reportUnopened({ app, mainWindow, quitting }: Launcher, path: string, error: unknown): void {
   logMain(`PPTX activation rejected: ${errorMessage(error)}`, "WARN");
   if (quitting) return;
-  // Errors with a code have a message that is written for the user.
+  // Errors with a code have a message that is written for the person.
   const unexplained = `“${basename(path)}”可能已被移动、已损坏，或正被其他程序使用。`;
   const message = error instanceof CodedError ? error.message : unexplained;
   const box = { type: "warning", title: "无法打开演示文稿", message, buttons: ["确定"] } as const;

@@ -22,7 +22,7 @@ import {
   resolveRuntimeStatePath,
 } from "../../services/index.ts";
 import { ORLET_PELLIX_NOT_INSTALLED, pellixDownloadUrl } from "../edition/pellix.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
 
 const MAX_BOX_TEXT_LENGTH = 4096;
@@ -40,7 +40,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   }
 
   logMain(`startup failed: ${error.message}`, "ERROR");
-  await attempt("startup crash report", () => writeCrashReport(error, { phase: "1b-i startup" }), "ERROR");
+  await tryOrLog("startup crash report", () => writeCrashReport(error, { phase: "1b-i startup" }), "ERROR");
   const logPath = resolveRuntimeStatePath(installation);
   const verdict = await classify(launcher, error, logPath);
   // Only the error's own message is used, since the logs may contain that of an earlier start.
@@ -57,7 +57,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   complain(text);
   const showBox = () => app.dialogs.showMessageBox({ type: "error", title: "Lumaro 启动失败", message: text });
   const shown = app.start().then(showBox);
-  await attempt("startup error dialog", () => shown.catch(() => showWithoutWindow(app, message)), "ERROR");
+  await tryOrLog("startup error dialog", () => shown.catch(() => showWithoutWindow(app, message)), "ERROR");
   // The program exits at once. Otherwise an instance without a window would refuse the next start.
   await app.exit(1);
 }
@@ -72,7 +72,7 @@ export async function failBeforeLock(app: DesktopApp, installation: Installation
   const code = classifyStartupFailure(buildStartupDiagnosticText(reason, installation));
   const message = buildStartupErrorMessage(reason, code, installation);
   complain(message);
-  await attempt("startup error page", () => showWithoutWindow(app, message), "ERROR");
+  await tryOrLog("startup error page", () => showWithoutWindow(app, message), "ERROR");
   await app.exit(1);
 }
 

@@ -3,12 +3,12 @@ import { join } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { STORE_NOTICE_FILE, storeNoticeSchema } from "../../../shared/desktop/index.ts";
 import { resolveLumaroUserDataRoot } from "../../base/index.ts";
-import { attempt } from "../log.ts";
+import { tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 
 /** Tells the person once that the conversations' database was damaged, and what was done about it. */
 export function reportMendedStore({ app, mainWindow }: Launcher): Promise<void> {
-  return attempt("report of the mended store", async () => {
+  return tryOrLog("report of the mended store", async () => {
     const path = join(resolveLumaroUserDataRoot(), "backend", STORE_NOTICE_FILE);
     const { data: notice } = storeNoticeSchema.safeParse(await readJson(path));
     if (!notice) return;

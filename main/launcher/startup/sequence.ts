@@ -7,7 +7,7 @@ import { queueXlsxDocuments } from "../activation/workbooks.ts";
 import { openRecoveredWorkbook } from "../documents/recovered.ts";
 import { migrateVespinUserData } from "../edition/data-move.ts";
 import { pellixDownloadUrl } from "../edition/pellix.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import { enterOsShutdownOnly } from "../quit/intent.ts";
 import { serveRequests } from "../requests/handlers.ts";
 import { CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE } from "../settings.ts";
@@ -100,10 +100,10 @@ export async function startUp(
   logMain("frontend ready; startup phase complete");
 
   keepSessionCookiePersisted(launcher, () => launcher.urls?.frontendUrl ?? "");
-  void attempt("createTray", () => shell.tray.createTray());
+  void tryOrLog("createTray", () => shell.tray.createTray());
   launcher.pet.initializeDesktopPet();
   await mainWindow.applyWindowPlacement();
-  void attempt("restorePreventSleepFromPrefs", () => shell.sleepBlocking.restorePreventSleepFromPrefs());
+  void tryOrLog("restorePreventSleepFromPrefs", () => shell.sleepBlocking.restorePreventSleepFromPrefs());
   mainWindow.setCloseActionHandler(() => shell.closeAction.decide());
   mainWindow.setActivationHandler((uri) => {
     const activation = parseActivationUri(uri);
@@ -124,7 +124,7 @@ export async function startUp(
 
 function showSlowBrowser({ app }: Launcher): void {
   logMain("the browser has shown no window yet", "WARN");
-  void attempt("page about the slow browser", () => showWithoutWindow(app, SLOW_BROWSER), "WARN");
+  void tryOrLog("page about the slow browser", () => showWithoutWindow(app, SLOW_BROWSER), "WARN");
 }
 
 function offerRecoveredWork(launcher: Launcher): void {
@@ -132,7 +132,7 @@ function offerRecoveredWork(launcher: Launcher): void {
   if (quitting) return;
   void workbooks?.host.offerRecoveredWork((path) => openRecoveredWorkbook(launcher, path));
   // This also loads the engine, so that the first presentation opens sooner.
-  void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(slides.openRecovered), "ERROR");
+  void tryOrLog("offering recovered work", () => slides?.host.offerRecoveredWork(slides.openRecovered), "ERROR");
 }
 
 /** Runs the tasks that can wait. They start processes, which would delay the page's first screen. */
@@ -141,7 +141,7 @@ function settle(launcher: Launcher): void {
   void emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
   void mainWindow.watchDisplays();
   void settleIn(shell);
-  void attempt("macOS font install", () => installMacosFonts(installation, app.paths));
+  void tryOrLog("macOS font install", () => installMacosFonts(installation, app.paths));
 }
 
 async function openMainWindow(launcher: Launcher): Promise<void> {

@@ -12,7 +12,7 @@ import {
   type ServiceUrls,
   tryControlledBackendRecovery,
 } from "../../services/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { ServicePlan } from "../startup/first-host.ts";
 import { reportMendedStore } from "../startup/mended-store.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
@@ -47,7 +47,7 @@ export async function restartServices(
       const hasMoved = urls.frontendUrl !== launcher.urls?.frontendUrl;
       adoptUrls(launcher, urls);
       // The services run again and are watched from now on, even while the page is still loading.
-      void attempt("bringing the page back after a restart", async () => {
+      void tryOrLog("bringing the page back after a restart", async () => {
         const fate = hasMoved ? "lost" : await awaitPage();
         if (fate === "overtaken") return;
         // Reloading a working page would lose the text that is being typed there.
@@ -88,7 +88,7 @@ async function recoverInPlace(launcher: Launcher, plan: ServicePlan, signal: Abo
   }
   if (result.outcome === "controlled-succeeded") {
     // With random ports, the restarted API may have another address.
-    await attempt("post-controlled-recovery URL refresh", async () => {
+    await tryOrLog("post-controlled-recovery URL refresh", async () => {
       const { apiUrl } = await resolveServiceUrls(handle, { timeoutMs: plan.serviceReadyTimeoutMs, signal });
       adoptUrls(launcher, { ...urls, apiUrl });
     });

@@ -3,7 +3,7 @@
  * doesn't count as a failure.
  */
 import { BackendWatchdog, createLowDiskWatch, isUnresponsiveRestart } from "../../services/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";
 import { restartServices } from "./restart.ts";
@@ -52,7 +52,7 @@ function giveUp({ recovery, mainWindow, shell }: Launcher, reason: string): void
   logMain(`backend watchdog gave up: ${reason}`, "ERROR");
   recovery.coordinator.onBackendRecoveryOutcome("budget-exhausted", null, { reason });
   mainWindow.send({ type: "backend-gave-up", reason });
-  void attempt("watchdog give-up notification", () => shell.notifications.showDesktopNotification(GIVE_UP_NOTICE));
+  void tryOrLog("watchdog give-up notification", () => shell.notifications.showDesktopNotification(GIVE_UP_NOTICE));
 }
 
 function onResume({ recovery, mainWindow }: Launcher, watchdog: BackendWatchdog): void {

@@ -3,14 +3,14 @@ import {
   isReportableUpdateFailure,
   readPendingUpdateAttempt,
 } from "../../services/index.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 
 const TITLE = "上次版本更新未完成";
 
 /** Tells the person once that the last update failed, unless that version is installed by now. */
 export function consumePendingUpdateAttempt({ app, development, installation, mainWindow }: Launcher): Promise<void> {
-  return attempt("update attempt report", async () => {
+  return tryOrLog("update attempt report", async () => {
     const record = development ? undefined : readPendingUpdateAttempt();
     if (!record || !isReportableUpdateFailure(record, installation.version)) return;
     const { stage, expectedVersion } = record;

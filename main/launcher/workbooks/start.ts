@@ -3,7 +3,7 @@ import { errorMessage } from "../../../shared/index.ts";
 import { type ThreadBound, XlsxNativeHost, XlsxQuitLifecycle } from "../../workbooks/host/index.ts";
 import { XlsxSurfaces } from "../../workbooks/surface/index.ts";
 import { openXlsxDocument, reportXlsxOpenFailure } from "../activation/workbooks.ts";
-import { attempt, logMain } from "../log.ts";
+import { logMain, tryOrLog } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";
 
@@ -16,7 +16,11 @@ export async function startWorkbooks(launcher: Launcher, services: StartedServic
     launcher.workbooks = workbooks;
     workbooks.host.start();
     // Workbooks can be used without agents, as when another program uses the port.
-    await attempt("workbook agents' server", () => workbooks.host.startLiveMcp(workbooks.surfaces.agentHooks), "ERROR");
+    await tryOrLog(
+      "workbook agents' server",
+      () => workbooks.host.startLiveMcp(workbooks.surfaces.agentHooks),
+      "ERROR",
+    );
     if (xlsxSurfaceMode === "independent-window") {
       await workbooks.surfaces.openUntitled();
       void launcher.workbookQueue.start((path) => openXlsxDocument(launcher, path));

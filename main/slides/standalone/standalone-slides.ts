@@ -81,7 +81,7 @@ class StandaloneSlides {
     // Meanwhile, the browser creates the first window.
     await Promise.all([openDecks, serveAgents(host)]);
     stop();
-    // Users who have closed the deck while it was opening want to leave. They aren't asked anything.
+    // People who have closed the deck while it was opening want to leave. They aren't asked anything.
     if (wasLeft && this.#isIdle) return this.#quitIfIdle();
     const picks = this.#isIdle && !this.#isDriven;
     await this.#whileAsking(async () => {

@@ -47,7 +47,7 @@ export class PptxCloseDialogView {
   }
 
   /**
-   * Shows a dialog and returns the user's choice. Null if it was hidden or replaced before that. If another dialog
+   * Shows a dialog and returns the person's choice. Null if it was hidden or replaced before that. If another dialog
    * follows, the view stays visible in between.
    */
   async show(request: PptxCloseDialogRequest): Promise<PptxCloseDialogAction | null> {

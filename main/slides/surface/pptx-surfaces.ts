@@ -97,7 +97,7 @@ export class PptxSurfaces {
   }
 
   /**
-   * Lets the user choose a presentation and opens it. Undefined if they cancel. Other windows can open presentations
+   * Lets the person choose a presentation and opens it. Undefined if they cancel. Other windows can open presentations
    * meanwhile.
    */
   async pickAndOpen(): Promise<SurfaceHandle | undefined> {

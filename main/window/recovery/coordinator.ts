@@ -1,7 +1,7 @@
 /**
- * Manages the recovery state, which nothing else changes. It decides when a recovery is complete and when the user has
- * to act, but doesn't use the window. Recoveries of the backend have ids and events of their own, and never change the
- * phase.
+ * Manages the recovery state, which nothing else changes. It decides when a recovery is complete and when the person
+ * has to act, but doesn't use the window. Recoveries of the backend have ids and events of their own, and never change
+ * the phase.
  */
 import { randomUUID } from "node:crypto";
 import type {
@@ -154,7 +154,7 @@ export class DesktopRecoveryCoordinator {
     this.#notifyCycleEnded("action-required");
   }
 
-  /** Handles the user's retry. Returns whether a new recovery has begun. */
+  /** Handles the person's retry. Returns whether a new recovery has begun. */
   onManualRendererRetry(): boolean {
     if (this.#phase !== "ACTION_REQUIRED") return false;
     this.#beginCycle("RENDERER_RECOVERING", "manual-retry");

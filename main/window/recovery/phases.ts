@@ -1,6 +1,6 @@
 import type { RecoveryPhase } from "../../../shared/desktop/index.ts";
 
-/** The possible transitions between phases. Only the user's retry leaves ACTION_REQUIRED. */
+/** The possible transitions between phases. Only the person's retry leaves ACTION_REQUIRED. */
 export const ALLOWED_TRANSITIONS: Readonly<Record<RecoveryPhase, readonly RecoveryPhase[]>> = {
   RUNNING: ["SUSPENDED", "RENDERER_RECOVERING", "ACTION_REQUIRED"],
   SUSPENDED: ["RESUMING"],

@@ -69,7 +69,7 @@ describe("the coordinator", () => {
     expect(told.slice(0, 3)).toEqual(["OS_SUSPEND -", "RENDERER_GONE -", "OS_RESUME id1"]);
   });
 
-  it("waits for the user once it has given up, whatever the backend does meanwhile", () => {
+  it("waits for the person once it has given up, whatever the backend does meanwhile", () => {
     const { coordinator, told } = coordinate();
     expect(coordinator.onManualRendererRetry()).toBe(false);
     coordinator.onLoadFailure(-102, "ERR_CONNECTION_REFUSED");

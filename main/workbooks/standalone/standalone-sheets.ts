@@ -19,7 +19,7 @@ const MALFORMED_SETTINGS = 2;
 const SECOND_INSTANCE = 3;
 const NO_AUTH = "QUORVEL_XLSX_MCP_NO_AUTH";
 
-/** Starts the program. Resolves when the workbook is open; the program then runs until the user quits. */
+/** Starts the program. Resolves when the workbook is open; the program then runs until the person quits. */
 export async function runStandaloneSheets(installation: Installation): Promise<void> {
   bootstrap();
   const app = createDesktopApp();

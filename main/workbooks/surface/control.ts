@@ -37,7 +37,7 @@ export function serveControl({
     handlers: {
       activate({ surface, focus }) {
         const snapshot = manager.activate(surface, { focus });
-        // The thread's agents continue in the workbook that the user is looking at.
+        // The thread's agents continue in the workbook that the person is looking at.
         workbooks.activateThreadBinding(manager.getHostedIdentity(surface, MAIN_HOST));
         return snapshot;
       },

@@ -97,7 +97,7 @@ export class XlsxSurfaces {
     manager.startIdleReaper();
   }
 
-  /** Opens a workbook that the user has chosen. Files handed over by the system have to be of the usual type. */
+  /** Opens a workbook that the person has chosen. Files handed over by the system have to be of the usual type. */
   async openChosen(path: string): Promise<void> {
     await this.openPath(path, true);
   }

@@ -9,7 +9,7 @@ const MAX_FIGURES = 256;
 
 interface Figure {
   commands: readonly PathCommand[];
-  /** Control points too: near enough to tell what lies inside. */
+  /** The points of the figure, including the control points of curves. This is exact enough to find what is inside. */
   readonly points: readonly PathPoint[];
   /** The figure's area, whose sign tells its direction. */
   area: number;

@@ -98,7 +98,7 @@ function schemeColors(scheme: XmlElement | undefined): Record<string, string> {
   return colors;
 }
 
-/** The style lists count wherever they stand, even under a root of another name. */
+/** Finds the style lists at any depth, since the root can have another name. */
 function findFormatScheme(element: XmlElement): XmlElement | undefined {
   for (const child of element.children) {
     const found = child.name === "a:fmtScheme" ? child : findFormatScheme(child);

@@ -33,7 +33,7 @@ export interface AppOptions {
 
 export interface AppEvents {
   "second-instance": [Launch];
-  /** The user has started the running program again, without anything to open. */
+  /** The person has started the running program again, without anything to open. */
   activate: [];
   /** A launch, the first or a later one, had the argument `--open-file=PATH`, which file associations use. */
   "open-file": [path: string];
@@ -132,7 +132,7 @@ export class DesktopApp extends Observable<AppEvents> {
     return this.#pages.get(id);
   }
 
-  /** Opens a window. Rejects with `DESKTOP_DESTROYED` if the user closes it before it is complete. */
+  /** Opens a window. Rejects with `DESKTOP_DESTROYED` if the person closes it before it is complete. */
   async createWindow(options: WindowOptions = {}): Promise<DesktopWindow> {
     const window = await this.#openWindow({ title: this.name, ...options }).catch((error) => {
       if (error instanceof DesktopError && error.code === "DESKTOP_DESTROYED" && !this.#exiting) {

@@ -1,4 +1,4 @@
-/** Decides about certificate errors for all pages, frames and sockets. The user can't ignore them. */
+/** Decides about certificate errors for all pages, frames and sockets. The person can't ignore them. */
 import { Observable } from "../base/events.ts";
 import type { Channel } from "./connection.ts";
 import type { EngineSettings } from "./switches.ts";

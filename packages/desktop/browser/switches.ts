@@ -15,7 +15,7 @@ export interface EngineSettings {
   readonly hardwareAcceleration?: boolean;
   readonly sandbox?: boolean;
   /**
-   * The position where each window appears before it is moved to its own bounds. The user can see its blank content
+   * The position where each window appears before it is moved to its own bounds. The person can see its blank content
    * there.
    */
   readonly firstBounds?: Rectangle;
@@ -50,7 +50,7 @@ const UNUSED_FEATURES = [
   // With this feature, connections on Windows sometimes find no port, including those to our own services
   // (crbug.com/572515601).
   "TcpPortRandomizationWin",
-  // Otherwise, Edge asks the user to sign in before it shows anything.
+  // Otherwise, Edge asks the person to sign in before it shows anything.
   "msForceBrowserSignIn",
 ];
 
@@ -130,7 +130,7 @@ export function browserEnvironment(profileFolder: string, env = process.env): No
   return {
     ...env,
     ...legibleFileNames(env),
-    // A crash dump contains what the page has shown. By default, it would be stored together with those of the user's
+    // A crash dump contains what the page has shown. By default, it would be stored together with those of the person's
     // own browser.
     BREAKPAD_DUMP_LOCATION: join(profileFolder, "Crash Reports"),
   };

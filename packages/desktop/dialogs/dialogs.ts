@@ -17,7 +17,7 @@ interface DialogOwner {
 }
 
 export interface OpenDialogOptions extends PickerOptions {
-  /** What the user can choose: one file by default. */
+  /** What the person can choose: one file by default. */
   readonly choose?: "file" | "files" | "folder";
 }
 
@@ -43,13 +43,13 @@ export class Dialogs {
     return this.#hold(owner, MESSAGE_WINDOW, (ask) => messageBox(ask, options));
   }
 
-  /** Shows a picker for opening. Returns the chosen paths, or an empty list if the user has cancelled. */
+  /** Shows a picker for opening. Returns the chosen paths, or an empty list if the person has cancelled. */
   showOpenDialog(options: OpenDialogOptions, owner?: DialogOwner): Promise<string[]> {
     return this.#pick(options.choose ?? "file", options, owner);
   }
 
   /**
-   * Shows a picker for saving. Returns the chosen path with the filter's extension. If the file exists, the user has
+   * Shows a picker for saving. Returns the chosen path with the filter's extension. If the file exists, the person has
    * agreed to replace it.
    */
   async showSaveDialog(options: PickerOptions, owner?: DialogOwner): Promise<string | undefined> {

@@ -70,7 +70,7 @@ export class FilePicker {
     this.#options = options;
   }
 
-  /** Shows the picker. Returns the chosen paths, or an empty list if the user has cancelled. */
+  /** Shows the picker. Returns the chosen paths, or an empty list if the person has cancelled. */
   async run(): Promise<string[]> {
     const start = findable(resolve(this.#usualFolder, this.#options.defaultPath ?? ""));
     this.#folder = await nearestFolder(start);

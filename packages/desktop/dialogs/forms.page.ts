@@ -125,7 +125,7 @@ export function createForms(focus: FocusKeeper, makeFolderViews: typeof createFo
           text,
         ),
       );
-      // If the user opens folders with the keyboard, the focus stays in the list.
+      // If the person opens folders with the keyboard, the focus stays in the list.
       const wasInFolder = document.activeElement?.closest(".folder") != null;
       const detail = form.detail ? [element("p", { className: "detail" }, form.detail)] : [];
       dialog.replaceChildren(

@@ -4,8 +4,8 @@ export function createSystemPicker() {
   let files: FileList | null = null;
 
   /**
-   * Shows the dialog, which requires an input of the user. Returns the number of chosen files, and how long the dialog
-   * was open.
+   * Shows the dialog, which requires an input of the person. Returns the number of chosen files, and how long the
+   * dialog was open.
    */
   function pickFiles(accept: string, multiple: boolean): Promise<{ count: number; openMs: number }> {
     return new Promise((answer) => {

@@ -137,7 +137,7 @@ export class DesktopPage extends Observable<PageEvents> {
     return this.#isFocused;
   }
 
-  /** Whether the user's last input was in this page. */
+  /** Whether the person's last input was in this page. */
   get isInUse(): boolean {
     return this.#isFocused && this.#hasBeenTouched;
   }
@@ -263,7 +263,7 @@ export class DesktopPage extends Observable<PageEvents> {
   }
 
   /**
-   * Shows the print dialog, and resolves when the user closes it. The browser doesn't report whether anything was
+   * Shows the print dialog, and resolves when the person closes it. The browser doesn't report whether anything was
    * printed.
    */
   async print(): Promise<{ readonly printed: "unknown" }> {

@@ -40,9 +40,9 @@ export interface PageEvents {
   console: [ConsoleMessage];
   focus: [];
   blur: [];
-  /** An input of the user, which is reported afterwards: see `interceptKeys` and `setInputBlocked`. */
+  /** An input of the person, which is reported afterwards: see `interceptKeys` and `setInputBlocked`. */
   input: [KeyInput | MouseInput];
-  /** The user has requested a context menu where the page has none. The browser's own menu is never shown. */
+  /** The person has requested a context menu where the page has none. The browser's own menu is never shown. */
   "context-menu": [at: Point];
   "bridge-failed": [failure: { readonly scriptPath?: string; readonly error: string }];
   "renderer-gone": [RendererGone];

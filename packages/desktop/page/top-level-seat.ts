@@ -27,7 +27,7 @@ export class TopLevelSeat implements PageSeat {
     return { frameId: this.#target.id, target: this.#target };
   }
 
-  /** A top-level page needs no permissions here, since the browser asks the user as for any site. */
+  /** A top-level page needs no permissions here, since the browser asks the person as for any site. */
   async grant(): Promise<void> {}
 
   focus(): void {

@@ -23,7 +23,7 @@ export function watchDocument(suppressHabits: SuppressBrowserHabits): void {
   function onKey(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
     const { key, code, ctrlKey: control, metaKey: meta, shiftKey: shift, altKey: alt } = event;
-    // A key without a name belongs to an edit command of the main process, and isn't an input of the user.
+    // A key without a name belongs to an edit command of the main process, and isn't an input of the person.
     if (!key && !code) return void event.stopImmediatePropagation();
     const modifiers = { control, meta, shift, alt };
     const matches = (shortcut: Shortcut) =>

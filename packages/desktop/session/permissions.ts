@@ -14,7 +14,7 @@ const PERMISSIONS = {
   /** Allows requests to loopback addresses from other pages, such as page files. */
   "loopback-network": { setting: "loopback-network", byDefault: true },
   fullscreen: { byDefault: true },
-  /** The user chooses what to share in the browser's own dialog. */
+  /** The person chooses what to share in the browser's own dialog. */
   "display-capture": {},
 } satisfies Record<string, PermissionTraits>;
 

@@ -59,7 +59,7 @@ function quoted(path: string): string {
   return `"${path}"`;
 }
 
-/** Opens something with Explorer. Its exit code has no meaning, and it reports errors to the user itself. */
+/** Opens something with Explorer. Its exit code has no meaning, and it reports errors to the person itself. */
 async function inExplorer(argument: string): Promise<OpenResult> {
   const outcome = await launch(["explorer.exe", argument]);
   return outcome.ok || outcome.hasRun ? { ok: true } : outcome;

@@ -21,7 +21,7 @@ export interface PowerEvents {
   /** The system is about to shut down. Only on Linux. */
   shutdown: [];
   /**
-   * The user logs off or shuts down the computer, which can't be prevented. The system waits about five seconds for
+   * The person logs off or shuts down the computer, which can't be prevented. The system waits about five seconds for
    * this process to end. Only on Windows, and only with a tray icon.
    */
   "session-end": [];
@@ -29,7 +29,7 @@ export interface PowerEvents {
 
 export interface SleepBlocker {
   readonly ok: true;
-  /** Resolves when the system is no longer kept awake, even if the system itself or the user has ended it. */
+  /** Resolves when the system is no longer kept awake, even if the system itself or the person has ended it. */
   readonly ended: Promise<void>;
   stop(): void;
 }

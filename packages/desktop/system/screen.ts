@@ -51,7 +51,7 @@ export class DesktopScreen extends Observable<ScreenEvents> {
     return lack("cursor-position");
   }
 
-  /** A page with the permission "display-capture" can still capture what the user picks in the browser's own list. */
+  /** A page with the permission "display-capture" can still capture what the person picks in the browser's own list. */
   captureSources(): Lack {
     return lack("capture-sources");
   }

@@ -1,4 +1,4 @@
-/** A running application for a test file, with a folder for its pages and functions that simulate the user. */
+/** A running application for a test file, with a folder for its pages and functions that simulate the person. */
 import { randomBytes } from "node:crypto";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";

@@ -51,7 +51,7 @@ export interface FloatingWindowOptions extends PageOptions {
 }
 
 export interface WindowEvents extends FrameEvents {
-  /** The user or the program wants to close the window. It is destroyed, unless a listener refuses that. */
+  /** The person or the program wants to close the window. It is destroyed, unless a listener refuses that. */
   close: [Refusable];
   closed: [];
   focus: [];
@@ -111,7 +111,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     try {
       await (bounds ? frame.setBounds(await firstBounds(shell, bounds)) : frame.refresh());
       if (show === false) await window.hide();
-      // The user may have closed it meanwhile, and its events would have been missed.
+      // The person may have closed it meanwhile, and its events would have been missed.
       if (window.isDestroyed) throw destroyedError();
       return window;
     } catch (error) {

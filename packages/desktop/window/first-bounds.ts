@@ -20,7 +20,7 @@ export async function firstBounds(shell: Shell, wanted: Partial<Rectangle>): Pro
   return isAsOpened ? cut(opened, area) : centred({ width, height }, area);
 }
 
-/** Only moves the right and the bottom edge. The user has already seen the window there, and would see it jump. */
+/** Only moves the right and the bottom edge. The person has already seen the window there, and would see it jump. */
 function cut(opened: Rectangle, area: Rectangle): Rectangle {
   const [x, y] = [Math.max(opened.x, area.x), Math.max(opened.y, area.y)];
   const width = Math.min(opened.width, area.x + area.width - x - MARGIN);

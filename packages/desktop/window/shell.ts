@@ -58,7 +58,7 @@ export class Shell extends Observable<ShellEvents> {
   #isAskedToNavigate = false;
   state: ShellState = { contentSize: { width: 0, height: 0 }, focused: false };
   isInDialog = false;
-  /** Whether a view can leave its document, even if the document asks the user to stay. */
+  /** Whether a view can leave its document, even if the document asks the person to stay. */
   mayLeave: (frameId: string) => boolean = () => false;
 
   static async open(browser: Browser, options: ShellOptions): Promise<Shell> {
@@ -146,9 +146,9 @@ export class Shell extends Observable<ShellEvents> {
   }
 
   /**
-   * Shows the system's file dialog. Returns the chosen paths, or an empty list if the user has cancelled. Undefined if
-   * the browser shows no dialog, because there is no display or a company doesn't allow it: it is then cancelled faster
-   * than a person could do it.
+   * Shows the system's file dialog. Returns the chosen paths, or an empty list if the person has cancelled. Undefined
+   * if the browser shows no dialog, because there is no display or a company doesn't allow it: it is then cancelled
+   * faster than a person could do it.
    */
   async pickFiles({ extensions, multiple }: SystemPickerOptions): Promise<string[] | undefined> {
     // Outside of a desktop session on Linux, the browser shows a dialog that takes a double click for a cancellation.
@@ -193,7 +193,7 @@ export class Shell extends Observable<ShellEvents> {
       this.close();
       throw error;
     }
-    // A page can only prevent a close after the user has interacted with it, which this simulates.
+    // A page can only prevent a close after the person has interacted with it, which this simulates.
     this.target.channel.post("Runtime.evaluate", { expression: "0", userGesture: true });
     return this;
   }
@@ -244,7 +244,7 @@ export class Shell extends Observable<ShellEvents> {
 
   /**
    * Answers the browser's dialogs. The window never closes automatically, and alerts and questions of pages are left to
-   * the user, if there is any.
+   * the person, if there is any.
    */
   #answerDialog({ type, frameId }: Protocol.Page.JavascriptDialogOpeningEvent): void {
     this.isInDialog = true;

@@ -32,7 +32,7 @@ describe("a window", () => {
     );
   });
 
-  it("isn't given to the program if the user closes it before it is complete", async () => {
+  it("isn't given to the program if the person closes it before it is complete", async () => {
     const closed = next(app, "all-windows-closed");
     const closing = next(app, "page-created").then((page) => (page as DesktopPage).close());
     const bounds = { width: 900, height: 700 };

@@ -108,7 +108,7 @@ function contentRects(entry: AuditEntry): readonly PxRect[] {
   return isVisual(entry) ? [entry] : entry.textRuns;
 }
 
-/** In what way a card is sparse, when it is. */
+/** Describes why a card is too empty. Undefined if it isn't. */
 function sparseness(card: AuditEntry, held: readonly AuditEntry[], pageArea: number): string | undefined {
   const all = [card, ...held];
   const bounds = unionRect(all.flatMap(contentRects).filter((rect) => intersectionRect(rect, card)));

@@ -211,7 +211,7 @@ export function contentArea(slide: RenderSlide, template?: BlockRegion): PxRect 
   return template ? area : onPanel(area, slide);
 }
 
-/** The panel for what a page says, be it the template's or drawn on the page itself. */
+/** The panel behind the content of a page. It may belong to the template or to the page itself. */
 export function panelOf(slide: RenderSlide): ShapeRenderNode | undefined {
   const isLarge = ({ decoration, box }: RenderNode) => {
     const { w, h } = regionOf(box, slide);
@@ -293,7 +293,10 @@ function partsOf(node: RenderNode): RenderNode[] {
   });
 }
 
-/** A template's panels and waves lie behind its place for content, and so does a panel that nearly fills it. */
+/**
+ * Whether a shape is behind the area for content, and not in its way. This applies to panels and waves of a template,
+ * and to a panel that nearly fills the area.
+ */
 function isGround(node: RenderNode, area: PxRect): boolean {
   if (node.background || (node.decoration && isFaint(node))) return true;
   const share = intersectionArea(turnedBounds(node.box, node.box.rotationDeg), area) / areaOf(area);

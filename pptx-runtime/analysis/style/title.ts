@@ -27,7 +27,7 @@ export interface TitleStyle {
   readonly height: number;
 }
 
-/** In fractions of the page; empty when the title has none. */
+/** The size of the short bar below a title, in fractions of the page. Empty if there is none. */
 export interface TitleRule {
   readonly width?: number;
   readonly height?: number;

@@ -40,7 +40,7 @@ function paint({ fill, stroke }: Look): string {
   return (fill ? solid(fill) : "") + (stroke ? `<a:ln w="12700">${solid(stroke)}</a:ln>` : "");
 }
 
-/** A text box without insets; a line is a paragraph, and may bring a look of its own. */
+/** A text box without insets. Each line is a paragraph, and can have its own look. */
 export function text(
   id: number,
   box: Box,

@@ -207,11 +207,11 @@ export interface SlidesPageRuntime {
    */
   openShowLink(url: string): Promise<boolean>;
   requestDisplayCaptureGrant(kinds: ("screen" | "window")[]): Promise<{ grant: string } | null>;
-  /** Captures a picture of the screen or window that the user chooses, for `addImageBytes`. Null if they cancel. */
+  /** Captures a picture of the screen or window that the person chooses, for `addImageBytes`. Null if they cancel. */
   captureDisplay(grant: string): Promise<InternalResponse<"captureDisplay">>;
   /**
-   * Begins a recording of the screen or window that the user chooses, which `insertMedia` can then insert. Null if they
-   * cancel.
+   * Begins a recording of the screen or window that the person chooses, which `insertMedia` can then insert. Null if
+   * they cancel.
    */
   recordDisplay(grant: string): Promise<InternalResponse<"recordDisplay">>;
   stopDisplayRecording(): void;
@@ -244,7 +244,7 @@ export interface SlidesPageRuntime {
 }
 
 export interface SlidesPageAttachments {
-  /** Lets the user choose files. Null if they cancel. */
+  /** Lets the person choose files. Null if they cancel. */
   pickAttachments(): Promise<AttachmentAddResult | null>;
   /**
    * Returns a handle of a dropped file for `addAttachmentPaths`. Empty if the file has no path. The page never gets the

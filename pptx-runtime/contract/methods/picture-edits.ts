@@ -27,14 +27,15 @@ const replacing = { ...onElement, keepSrcRect: flag.optional() };
 
 export const PICTURE_EDITS = {
   /**
-   * Inserts a picture from a file that the user chooses. If there is an element id, the picture replaces that element.
+   * Inserts a picture from a file that the person chooses. If there is an element id, the picture replaces that
+   * element.
    */
   insertImage: method(
     z.union([args(nonNegativeInteger, fitWidth), args(nonNegativeInteger, fitWidth, sourceId)]),
     inserted,
     "mutation",
   ),
-  /** Inserts a clip from a file that the user chooses, or the view's recording when it has ended. */
+  /** Inserts a clip from a file that the person chooses, or the view's recording when it has ended. */
   insertMedia: method(args(nonNegativeInteger, z.enum(["video", "audio", "recording"])), inserted, "mutation"),
   addImageBytes: edit({ ...onSlide, ...picture, ...framePx, name: label.optional() }, inserted),
   insertImageUrl: edit({ ...onSlide, url, ...framePx }, slideAndSource),
@@ -54,7 +55,7 @@ export const PICTURE_EDITS = {
     slide,
   ),
   editPictureOpacity: edit({ ...onElement, ...inGroup, opacity: fraction }, slide),
-  /** Fills an element with a picture. Without a `source`, the user chooses a file. */
+  /** Fills an element with a picture. Without a `source`, the person chooses a file. */
   editImageFill: edit(
     {
       ...onSlide,

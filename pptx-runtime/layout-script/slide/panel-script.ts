@@ -11,7 +11,7 @@ interface PanelScriptRequest<Slide extends RenderSlide> {
   readonly slide: RenderSlide;
   readonly slideIndex: number;
   readonly fitWidthPx: number;
-  /** The elements that the script can change, according to the user's choice. All elements if it is undefined. */
+  /** The elements that the script can change, according to the person's choice. All elements if it is undefined. */
   readonly allowedIds?: ReadonlySet<string>;
   /** Applies an edit script by the method of the slides API. */
   readonly apply: (

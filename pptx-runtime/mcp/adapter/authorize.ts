@@ -28,7 +28,7 @@ export function requireBinding(adapter: Adapter, bindingId: string): Binding {
   return binding;
 }
 
-/** Throws if the user has closed the document, which the adapter only notices here. */
+/** Throws if the person has closed the document, which the adapter only notices here. */
 function assertStillOpen(adapter: Adapter, binding: Binding): void {
   try {
     if (adapter.workspace.documentMetrics(binding.accessToken).documentId === binding.documentId) return;

@@ -1,3 +1,4 @@
+import { orElse } from "../../../shared/index.ts";
 import type { RenderImageEffects } from "../../render/portable.ts";
 import { luma, parseColor, type Rgba } from "../colors.ts";
 import type { Bitmap, CanvasPlatform } from "../surface.ts";
@@ -16,7 +17,8 @@ export function recolored(platform: CanvasPlatform, image: Bitmap, effects: Rend
   return derivedBitmap(image, [clrChange, duotone, lum], () => {
     const { canvas, ctx } = platform.createScratch(image.width, image.height, true);
     ctx.drawImage(image, 0, 0, image.width, image.height);
-    const pixels = readPixels(() => ctx.getImageData(0, 0, image.width, image.height));
+    // The browser doesn't let an SVG with foreign content be read.
+    const pixels = orElse(() => ctx.getImageData(0, 0, image.width, image.height), undefined);
     if (!pixels) return canvas;
     if (clrChange) replaceColor(pixels.data, clrChange);
     if (duotone) duotoneImage(pixels.data, duotone);
@@ -24,15 +26,6 @@ export function recolored(platform: CanvasPlatform, image: Bitmap, effects: Rend
     ctx.putImageData(pixels, 0, 0);
     return canvas;
   });
-}
-
-/** Reads pixels. Undefined if the browser doesn't allow that, as for an SVG with foreign content. */
-function readPixels(read: () => ImageData): ImageData | undefined {
-  try {
-    return read();
-  } catch {
-    return undefined;
-  }
 }
 
 function replaceColor(data: Uint8ClampedArray, { from, to }: Effects["clrChange"]): void {

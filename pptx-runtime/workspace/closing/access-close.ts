@@ -1,6 +1,6 @@
 /**
  * Closing an access that shares its document only removes the access. Closing the one that the document is open for
- * closes the document, and may have to wait for running work or for the user's decision; so a close is a reservation
+ * closes the document, and may have to wait for running work or for the person's decision; so a close is a reservation
  * that its caller drives by a handle.
  */
 import { ended, waitForAll } from "../../../shared/index.ts";

@@ -1,4 +1,6 @@
-/** Carries out the user's answer to unsaved changes. A step that failed can be tried again, and skips what is done. */
+/**
+ * Carries out the person's answer to unsaved changes. A step that failed can be tried again, and skips what is done.
+ */
 import { CodedError } from "../../../shared/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { discardChanges } from "../saving/discard.ts";

@@ -2,7 +2,6 @@
  * Saves documents. The version to write is determined in the document's turn, and written afterwards, so that editing
  * can continue. A close waits for the save queue during its own turn, so nothing in that queue may wait for a turn.
  */
-
 import type { SaveAsTarget } from "../../../machine/index.ts";
 import { chunksOf, sha256InTurns } from "../../../ooxml/index.ts";
 import { assertExpectedRevision, assertSaveOperation } from "../session/admission.ts";
@@ -23,7 +22,7 @@ import {
 
 export interface SaveOptions {
   /**
-   * The user has decided to save in any case: another program's version is replaced, and a missing file is written
+   * The person has decided to save in any case: another program's version is replaced, and a missing file is written
    * again.
    */
   readonly whateverIsThere?: boolean;

@@ -1,5 +1,4 @@
 /** The long operations that a caller drives step by step with a handle: opens, flushes, closes and the quiesce. */
-
 import type { OwnershipLease } from "../../../machine/index.ts";
 import type { Deferred } from "../../../shared/index.ts";
 import type { CloseDecision, CloseOperationError } from "../closing/close-operation-error.ts";
@@ -52,7 +51,7 @@ export interface CloseReservation {
   readonly handle: string;
   readonly access: Access;
   readonly previousState: AccessState;
-  /** The user's decision. Once it is recorded, the reservation accepts no other. */
+  /** The person's decision. Once it is recorded, the reservation accepts no other. */
   decision?: CloseDecision;
   inFlight?: Promise<Closed>;
   failure?: CloseOperationError;

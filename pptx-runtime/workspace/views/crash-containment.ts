@@ -1,6 +1,6 @@
 /**
- * Handles crashed pages. Their access can't change anything until the user has decided to continue with a new page, to
- * save a copy under another name, or to close. The document, its history and its other accesses aren't affected.
+ * Handles crashed pages. Their access can't change anything until the person has decided to continue with a new page,
+ * to save a copy under another name, or to close. The document, its history and its other accesses aren't affected.
  */
 import type { SaveAsTarget } from "../../../machine/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
@@ -74,7 +74,8 @@ export function saveCrashRecoveryAs(
 }
 
 /**
- * Saves the document of a crashed page to its own file, if the user closes it. The access still can't change anything.
+ * Saves the document of a crashed page to its own file, if the person closes it. The access still can't change
+ * anything.
  */
 export function saveCrashRecovery(
   workspace: Workspace,

@@ -1,10 +1,11 @@
 /** Decides which files a draft has after others were added, and under which names. */
 import { ATTACHMENTS_MAX_COUNT } from "../../../shared/conversation/index.ts";
+import { twoDigits } from "../../../shared/index.ts";
 
 const PASTED_NAME = /^图片-\d{8}-\d{9}/;
 
 export function pastedImageName({ name, type }: Pick<File, "name" | "type">, now = new Date()): string {
-  const two = (...parts: number[]) => parts.map((part) => `${part}`.padStart(2, "0")).join("");
+  const two = (...parts: number[]) => parts.map(twoDigits).join("");
   const day = two(now.getFullYear(), now.getMonth() + 1, now.getDate());
   const time = two(now.getHours(), now.getMinutes(), now.getSeconds()) + `${now.getMilliseconds()}`.padStart(3, "0");
   const extension = /\.([a-z\d]+)$/i.exec(name)?.[1] ?? /\/([a-z\d]+)/i.exec(type)?.[1];

@@ -2,7 +2,7 @@
  * Closes the editors of presentations. The page only requests this and forwards the person's decisions. The main
  * process closes the editor.
  */
-import { AsyncMutex, ended } from "../../../shared/index.ts";
+import { AsyncMutex, ended, pause } from "../../../shared/index.ts";
 import type {
   PptxCloseDialogAction,
   PptxCloseDialogState,
@@ -47,7 +47,7 @@ async function closePptSurface(surface: SurfaceHandle, reason: CloseReason) {
     isBlocked = kind === "blocked";
     // The task may run for minutes. The person is asked what to do, instead of waiting any longer.
     if (isBlocked && reason === "tab-close") break;
-    if (!isBlocked) await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+    if (!isBlocked) await pause(RETRY_PAUSE_MS);
   }
   return "retained";
 }

@@ -1,4 +1,4 @@
-/** Where elements stand: their frames, their order and their groups; deleting and duplicating them. */
+/** Moves, resizes, orders, groups, duplicates and deletes elements. */
 export { type Axis, LENGTH_OF } from "./alignment.ts";
 export { canTurn } from "./availability.ts";
 export { deleteElements, deleteSelection } from "./delete.ts";

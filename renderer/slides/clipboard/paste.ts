@@ -54,7 +54,7 @@ export function pasteCopied(): Promise<void> {
 
 export function pasteSlidesAs(mode: PasteMode): Promise<void> {
   return inTurn(async (state) => {
-    // The main process also keeps slides that were copied before something else, but nobody expects those any more.
+    // The main process still has slides that were copied before something else. They must not be pasted any more.
     const { kind } = await api.clipboardExternal();
     if (kind === "slide") await pasteSlides(state, mode);
     else reportFailure(t.noSlideCopied());

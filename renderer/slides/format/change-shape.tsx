@@ -33,7 +33,7 @@ function ShapeGalleryPopup({ point, close }: { readonly point: Point; readonly c
   );
 }
 
-/** The command for the context menu, which stood at `point` in the window's coordinates. */
+/** The command for the context menu. The gallery opens at `point`, in the window's coordinates, where the menu was. */
 export function changeShapeAt(point: Point): EditorCommand {
   return {
     id: "format.changeShape",

@@ -1,5 +1,4 @@
-/** Where every command stands: the ribbon's tabs, the File menu, and the keys. Each feature brings its own groups. */
-
+/** The places of all commands: the ribbon's tabs, the File menu, and the keys. Each feature brings its own groups. */
 import type { MenuCommand } from "../../../pptx-runtime/contract/index.ts";
 import { commandsOf, defineMessages, type MenuEntry, type RibbonTab } from "../../ui-kit/index.ts";
 import { ANIMATIONS_TAB } from "../animations/index.ts";

@@ -51,7 +51,7 @@ async function insertZoom(target: number): Promise<void> {
     const link = { slideIndex, sourceId: added.sourceId, target: { kind: "slide", slideIndex: target } } as const;
     const linked = await editSlide(() => api.setLink(link), slideIndex);
     if (!linked) return reportFailure(t.unlinked());
-    // The link has given the button another id, but what is new lies on top.
+    // The link has changed the id of the button, which is still the topmost element.
     const button = linked.nodes.findLast((node) => !node.decoration);
     if (button && editor.getState().current === slideIndex) selectWithKeys([button.sourceId]);
     setStatus(t.inserted({ page }));

@@ -27,7 +27,7 @@ export function notesDraft({ read, write, show }: Place) {
   let isUnsent = false;
   let isComposing = false;
   let sends = 0;
-  /** Since when the document holds everything that was typed here. It says something older until then. */
+  /** The time since which the document has everything that was typed here. Earlier answers are outdated. */
   let heldSince = 0;
 
   /** Completes the field, but not while an input method is composing, since that would interrupt it. */

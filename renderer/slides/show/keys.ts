@@ -10,7 +10,7 @@ const DIRECTIONS = new Map<string, AudienceDirection>([
 
 interface ShowKeys {
   readonly go: (direction: AudienceDirection) => void;
-  /** What other keys do. They are in lower case, and "mod+" stands before those that go with Ctrl or Cmd. */
+  /** The effects of other keys, by their names in lower case. "mod+" before a name means Ctrl or Cmd. */
   readonly others?: Readonly<Record<string, () => void>>;
   /** Goes to the slide whose number was typed before Enter. */
   readonly goTo?: (slideNumber: number) => void;

@@ -92,7 +92,10 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
   );
 }
 
-/** The browser's controls keep all keys to themselves while they have the focus. Only who came by keyboard wants that. */
+/**
+ * Removes the focus after a click. With the focus, the browser's controls would take all keys of the show, which is
+ * only wanted if they were reached by the keyboard.
+ */
 function leaveKeysToShow({ currentTarget }: FocusEvent<HTMLVideoElement>): void {
   if (!currentTarget.matches(":focus-visible")) currentTarget.blur();
 }
@@ -149,7 +152,7 @@ export function MediaMirror({ node, slideIndex, told, onClick }: MirrorProps) {
 function useMedia({ sourceId }: PictureRenderNode, slideIndex: number) {
   /** The address of the media. Null if it can't be played. */
   const [address, setAddress] = useState<string | null>();
-  /** Where the media stood when its address expired. */
+  /** The time at which the media was playing when its address expired. */
   const [resumeAt, setResumeAt] = useState<number>();
   const player = useRef<HTMLVideoElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lapse is the reason to ask again

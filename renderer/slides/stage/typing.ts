@@ -1,4 +1,4 @@
-/** Where the stage hands over to the text editor, and takes over again. */
+/** Opens the text editor from the stage, by a click, a key or typed text, and closes it. */
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { isComposing } from "../../ui-kit/index.ts";
 import {

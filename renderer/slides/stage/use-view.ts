@@ -1,4 +1,4 @@
-/** The window onto the slide: its size, the zoom that fits it, and where the slide lies in it. */
+/** The visible area of the stage: its size, the zoom that fits it, and the position of the slide in it. */
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { clamp } from "../../../shared/index.ts";
 import { editor, type Point, useEditor } from "../editor/index.ts";

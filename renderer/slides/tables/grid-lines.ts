@@ -1,4 +1,4 @@
-/** What lies under the pointer within a table, and where a grid line may be dragged. Points are the table's own. */
+/** Finds the cell or grid line at a point of a table, and the limits for dragging a line. */
 import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import { type Point, rangeOfCell } from "../editor/index.ts";

@@ -7,7 +7,7 @@ const ignore = () => {};
 export function followStructure(): void {
   editor.subscribe((state, previous) => {
     if (state.documentKey === 0) return;
-    // Whatever replaces the whole deck brings a new size record with it.
+    // The store gets a new record of the size whenever the whole deck is replaced.
     const isNewDeck = state.size !== previous.size;
     if (isNewDeck) api.getLayouts().then((answer) => editor.setState({ layouts: answer?.layouts ?? [] }), ignore);
     if (isNewDeck || state.revision !== previous.revision) refreshSections().catch(ignore);

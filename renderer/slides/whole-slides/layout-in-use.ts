@@ -4,7 +4,7 @@ import { isShape, type Layout, writtenText } from "../editor/index.ts";
 
 const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
 
-/** The placeholders that still wait for text. If the slide gets another layout, that brings its own. */
+/** The placeholders without text. They are replaced by those of the new layout when the slide gets another one. */
 export function emptyPlaceholders(slide: RenderSlide | undefined): RenderNode[] {
   return (slide?.nodes ?? []).filter(
     (node) =>

@@ -1,4 +1,4 @@
-import { isOneOf } from "../../../shared/index.ts";
+import { isOneOf, orElse, runUnobserved } from "../../../shared/index.ts";
 import "./tokens.css";
 
 export const THEMES = ["business", "warm", "dark"] as const;
@@ -20,14 +20,14 @@ export function applyTheme(theme: Theme, page: ThemedPage = window): void {
   Object.assign(page.document.documentElement.dataset, { uiTheme: theme, theme: mode, colorMode: mode });
 }
 
-/** Applies the theme and keeps it for the next visit. */
+/** Applies the theme and keeps it for the next visit, unless the browser refuses access to storage and cookies. */
 export function chooseTheme(theme: Theme, page: ThemedPage = window): void {
   applyTheme(theme, page);
-  attempt(() => {
+  runUnobserved(() => {
     page.localStorage.removeItem(FORMER_KEY);
     page.localStorage.setItem(KEY, theme);
   });
-  attempt(() => {
+  runUnobserved(() => {
     page.document.cookie = `${FORMER_KEY}=; path=/; max-age=0; SameSite=Lax`;
     page.document.cookie = `${KEY}=${theme}; path=/; max-age=${YEAR_IN_SECONDS}; SameSite=Lax`;
   });
@@ -38,7 +38,7 @@ export function restoreTheme(page: ThemedPage = window): Theme {
   const stored =
     cookieValue(page, KEY) ||
     cookieValue(page, FORMER_KEY) ||
-    attempt(() => page.localStorage.getItem(KEY) || page.localStorage.getItem(FORMER_KEY));
+    orElse(() => page.localStorage.getItem(KEY) || page.localStorage.getItem(FORMER_KEY), undefined);
   const candidates = [stored === "default" ? "business" : stored, page.document.documentElement.dataset.uiTheme];
   const theme = candidates.find((candidate) => isOneOf(candidate, THEMES)) ?? "business";
   chooseTheme(theme, page);
@@ -46,17 +46,8 @@ export function restoreTheme(page: ThemedPage = window): Theme {
 }
 
 function cookieValue(page: ThemedPage, key: string): string | undefined {
-  return attempt(() => {
+  return orElse(() => {
     const pieces = page.document.cookie.split(";").map((piece) => piece.trim());
     return decodeURIComponent(pieces.find((piece) => piece.startsWith(`${key}=`))?.slice(key.length + 1) ?? "");
-  });
-}
-
-/** The browser may refuse access to storage and cookies. The theme is only lost then. */
-function attempt<Result>(action: () => Result): Result | undefined {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
+  }, undefined);
 }

@@ -1,4 +1,5 @@
 /** Converts a block of cells to the series of a chart. */
+import { wholeNumbers } from "../../../shared/index.ts";
 import {
   areaAddress,
   type CellArea,
@@ -144,17 +145,14 @@ export function categoryLevels(names: CellArea, values: CellArea | undefined): C
     : [endRow - startRow, values.endRow - values.startRow];
   const isLine = startRow === endRow || startColumn === endColumn;
   if (isLine && length !== points) return [names];
-  return isAcross
-    ? Array.from({ length: endRow - startRow + 1 }, (_, at) => ({
-        ...names,
-        startRow: endRow - at,
-        endRow: endRow - at,
-      }))
-    : Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
-        ...names,
-        startColumn: endColumn - at,
-        endColumn: endColumn - at,
-      }));
+  return linesIn(names, isAcross).reverse();
+}
+
+/** The single rows of an area, or its columns. */
+export function linesIn(area: CellArea, areRows: boolean): CellArea[] {
+  return areRows
+    ? wholeNumbers(area.startRow, area.endRow).map((row) => ({ ...area, startRow: row, endRow: row }))
+    : wholeNumbers(area.startColumn, area.endColumn).map((line) => ({ ...area, startColumn: line, endColumn: line }));
 }
 
 /** The area with the name of the series in a column of the block. */

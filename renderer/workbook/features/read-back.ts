@@ -156,7 +156,8 @@ function formerFilter(state: LazyWorkbook, sheetId: string): CellArea | undefine
   const ops = editJournal.structuralOps.get(sheetId) ?? [];
   const area = mapAreaToCurrent(ops, inFile);
   if (area) return area;
-  // Where its columns were removed, the rows that it hid are shown again. No table is in the last column.
+  // The filter's columns were removed, but its rows have to be shown again. The last column stands for them, since no
+  // table is there.
   const rows = mapAreaToCurrent(ops, { ...inFile, startColumn: 0, endColumn: FORMULA_MAX_COLUMN });
   return rows && { ...rows, startColumn: FORMULA_MAX_COLUMN, endColumn: FORMULA_MAX_COLUMN };
 }

@@ -24,6 +24,7 @@ export { readFormulaTexts } from "./engine/formula-runs.ts";
 export { installFormulaEngine } from "./engine/install.ts";
 export { followMovedCells } from "./engine/moves/cell-followers.ts";
 export { prepareFormulas } from "./engine/moves/formulas.ts";
+export { changesOfNames } from "./engine/moves/names.ts";
 export { wordsOf } from "./engine/plain-words.ts";
 export { computesArrays } from "./engine/results.ts";
 export { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "./engine/rewritten-formulas.ts";

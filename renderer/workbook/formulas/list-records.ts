@@ -2,6 +2,7 @@
 import { CellValueType, type ICellData, type IStyleData, type Nullable } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getFormatInfo } from "numfmt";
+import { wholeNumbers } from "../../../shared/index.ts";
 import type { CellArea } from "../../../shared/workbook/index.ts";
 import { offsetFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { formatAt, hasContent } from "../grid/index.ts";
@@ -129,7 +130,7 @@ export function areLikeRecords(
   { startRow, endRow, startColumn: column }: CellArea,
 ): boolean | undefined {
   const isFilled = (row: number) => hasContent(sheet.getSheet().getCellRaw(row, column));
-  const filled = Array.from({ length: endRow - startRow + 1 }, (_, at) => startRow + at).filter(isFilled);
+  const filled = wholeNumbers(startRow, endRow).filter(isFilled);
   const above = rowsAbove(startRow).filter(isFilled);
   const [last] = above;
   let isKnown = false;

@@ -1,7 +1,7 @@
 /** Distinguishes the records of a list from its totals. */
 import type { ICellData, Nullable } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, wholeNumbers } from "../../../shared/index.ts";
 import {
   areaAround,
   areaContains,
@@ -81,7 +81,7 @@ function readingsAbove(sheet: FWorksheet, { startRow, startColumn, endColumn }: 
 }
 
 const rowCells = (sheet: FWorksheet, { startColumn, endColumn }: CellArea, row: number) =>
-  Array.from({ length: endColumn - startColumn + 1 }, (_, at) => sheet.getSheet().getCellRaw(row, startColumn + at));
+  wholeNumbers(startColumn, endColumn).map((column) => sheet.getSheet().getCellRaw(row, column));
 
 /** Whether a row below a list is a total of its records. */
 export const readsAbove = (sheet: FWorksheet, list: CellArea, row: number) =>

@@ -1,5 +1,5 @@
 /**
- * Distinguishes contents that are loaded from the file from the user's edits. Listeners to the grid's changes have to
+ * Distinguishes contents that are loaded from the file from the person's edits. Listeners to the grid's changes have to
  * check this.
  */
 let depth = 0;

@@ -9,7 +9,7 @@ import type { ViewCommandContext } from "../view/index.ts";
 export interface RibbonHost {
   /** Makes a new context for each command. */
   readonly commandContext: () => ViewCommandContext;
-  /** Opens a workbook: a recent one by its path, a new one for null, or else one that the user picks. */
+  /** Opens a workbook: a recent one by its path, a new one for null, or else one that the person picks. */
   readonly openWorkbook: (wanted?: string | null) => unknown;
   readonly save: (mode: "save" | "save-as") => unknown;
   /** Whether the workbook is busy, so that commands are refused. */

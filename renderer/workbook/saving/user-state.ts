@@ -1,4 +1,4 @@
-/** The user's changes in a canonical form, by which two states of a workbook can be compared. */
+/** The person's changes in a canonical form, by which two states of a workbook can be compared. */
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { isRecord } from "../../../shared/index.ts";

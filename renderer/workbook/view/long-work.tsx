@@ -13,6 +13,13 @@ const SLICE_MS = 80;
  */
 export type LongWork<Result> = Generator<number, Result, undefined>;
 
+/** Runs work to its end at once, where the page can't wait for it. */
+export function doAtOnce<Result>(work: LongWork<Result>): Result {
+  let step = work.next();
+  while (!step.done) step = work.next();
+  return step.value;
+}
+
 /** Waits for the next task of the browser, so that the page can draw and take input. This is faster than a timer. */
 export function nextTask(): Promise<void> {
   return new Promise((resolve) => {

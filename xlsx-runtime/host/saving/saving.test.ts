@@ -119,7 +119,7 @@ test.each([
   ["overwrites it", true, "persisted-not-adopted", 8],
   ["reloads it", false, "reload-requested", 100],
   ["does neither", null, "dialog-canceled", 100],
-])("when another program has changed the file, the user %s", async (_, restore, status, value) => {
+])("when another program has changed the file, the person %s", async (_, restore, status, value) => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   writeWorkbook(path, 100);

@@ -1,4 +1,4 @@
-/** Opens the working copies of agents. An agent only edits a presentation that an editor shows to the user. */
+/** Opens the working copies of agents. An agent only edits a presentation that an editor shows to the person. */
 import { realpath } from "node:fs/promises";
 import type { OpenedCopyAccess } from "../../../../pptx-runtime/mcp/index.ts";
 import { getOrCreate, withDeadline } from "../../../../shared/index.ts";

@@ -1,5 +1,4 @@
 /** Saves a changed deck to its own file after a pause in the editing. */
-
 import { writeObstacle } from "../../../../machine/index.ts";
 import { SLIDES_CHANNELS } from "../../../../pptx-runtime/contract/index.ts";
 import { errorCode } from "../../../../shared/index.ts";
@@ -47,8 +46,8 @@ export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promi
 }
 
 /**
- * Checks a file before a save that the user hasn't requested. If another program has changed it, this throws, and the
- * user is told.
+ * Checks a file before a save that the person hasn't requested. If another program has changed it, this throws, and the
+ * person is told.
  */
 export async function assertOursToReplace(host: SlidesHost, documentId: string): Promise<void> {
   try {
@@ -129,7 +128,7 @@ async function saveIfDue(host: SlidesHost, { access, views }: Group, now: number
     state.lastDirtyAt = now;
   }
   if (state.pausedForConflict) return;
-  // If another program has saved the file meanwhile, the user is told now, and not after much more work.
+  // If another program has saved the file meanwhile, the person is told now, and not after much more work.
   await workspace.assertUnchangedElsewhere(status.documentId);
   if (!isDue(state, now)) return;
 
@@ -158,8 +157,8 @@ function noteFailure(
   const isConflict = CONFLICTS.has(failure);
   if (isConflict) state.pausedForConflict = true;
   else backOff(state, now);
-  // Other failures end by themselves, such as a conflict with an agent's run. If the file can't be written, the user is
-  // told once.
+  // Other failures end by themselves, such as a conflict with an agent's run. If the file can't be written, the person
+  // is told once.
   const obstacle = writeObstacle(error) ?? (failure === "PERSISTENCE_FAILED" ? failure : undefined);
   const code = isConflict ? failure : obstacle;
   if (!code || (!isConflict && state.isFailureReported)) return;

@@ -1,7 +1,7 @@
 /**
- * Keeps the content that a deck's file had before autosave overwrote it. The user hasn't requested that save. So if the
- * deck is then saved under a new name, the old file is restored, and the File menu offers the old version even after
- * the deck was closed.
+ * Keeps the content that a deck's file had before autosave overwrote it. The person hasn't requested that save. So if
+ * the deck is then saved under a new name, the old file is restored, and the File menu offers the old version even
+ * after the deck was closed.
  */
 import { createReadStream, constants as fsConstants } from "node:fs";
 import { copyFile, readdir, rename, rm, stat, utimes } from "node:fs/promises";

@@ -1,6 +1,6 @@
 /** Determines when a changed document has to be saved, for autosave and for recovery checkpoints. */
 const IDLE_MS = 30_000;
-/** The maximum delay for a user who never pauses, as a multiple of the pause. */
+/** The maximum delay for a person who never pauses, as a multiple of the pause. */
 const MAX_PAUSES = 4;
 const BACKOFF_MS = [30_000, 60_000, 120_000];
 const MAX_BACKOFF_MS = 300_000;
@@ -15,7 +15,7 @@ interface Timing {
 
 export interface AutoSaveState extends Timing {
   pausedForConflict?: boolean;
-  /** Whether the user was told that the file can't be written. */
+  /** Whether the person was told that the file can't be written. */
   isFailureReported?: boolean;
 }
 

@@ -23,7 +23,7 @@ export function explain(error: unknown): string {
 }
 
 /**
- * Shows an error. Resolves when the user has closed the box. Never fails: if no box can be shown, the error is only
+ * Shows an error. Resolves when the person has closed the box. Never fails: if no box can be shown, the error is only
  * logged.
  */
 export async function showError(host: SlidesHost, title: string, error: unknown, owner?: DesktopWindow): Promise<void> {

@@ -1,4 +1,6 @@
-/** The host's messages and questions to the user. The first answer is the default, and closing the box gives the last. */
+/**
+ * The host's messages and questions to the person. The first answer is the default, and closing the box gives the last.
+ */
 import { basename } from "node:path";
 import type { DesktopWindow, MessageBoxOptions } from "@quorvel/desktop";
 import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";

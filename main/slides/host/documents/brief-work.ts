@@ -4,7 +4,7 @@ const BRIEF_MS = 2000;
 
 /**
  * Waits for short work that can't be cancelled, such as opening a document, or a page that reads a deck after a save.
- * Otherwise the user would be asked about work that ends at once.
+ * Otherwise the person would be asked about work that ends at once.
  */
 export async function outlastBriefWork<Status extends CloseStatus | QuiesceStatus>(
   status: Status,

@@ -1,5 +1,4 @@
 /** Closes an editor's document, with questions about unsaved changes and about work that is still running. */
-
 import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
 import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import { ended, errorCode } from "../../../../shared/index.ts";
@@ -21,8 +20,8 @@ type OpenClose = Extract<CloseStatus, { handle: string }>;
 
 /**
  * Closes the document. Returns true if the editor has no open access any more; the caller then decides what happens to
- * the editor. Returns false if the user has cancelled or has been told of a failure, or if another close of this editor
- * is running. For an `agent`, nothing is asked: changes are saved, and a failure is thrown.
+ * the editor. Returns false if the person has cancelled or has been told of a failure, or if another close of this
+ * editor is running. For an `agent`, nothing is asked: changes are saved, and a failure is thrown.
  */
 export async function closeEditorAccess(
   host: SlidesHost,
@@ -46,7 +45,7 @@ export function isAlreadyClosedAccess(error: unknown): boolean {
 async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason, agent?: Agent): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;
-  // The audience's window would keep the document open, and the user wouldn't be asked about its changes.
+  // The audience's window would keep the document open, and the person wouldn't be asked about its changes.
   await ended(host.presentations.end(editor.id));
   try {
     await flushEditor(host, editor, reason === "document-switch" ? "document-switch" : "view-close");
@@ -65,7 +64,7 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
     return status.status === "closed";
   } catch (error) {
     if (isAlreadyClosedAccess(error)) return true;
-    // The document becomes editable again before the user is told of the problem.
+    // The document becomes editable again before the person is told of the problem.
     if (status && "handle" in status) await ended(host.workspace.cancelAccessClose(status.handle));
     if (agent) throw error;
     await showError(host, editor.hosted ? "无法切换演示文稿" : "无法关闭演示文稿", error, editor.window);

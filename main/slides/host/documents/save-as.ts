@@ -1,5 +1,4 @@
-/** Saves a deck to a file that the user chooses. An untitled deck can only be saved in this way. */
-
+/** Saves a deck to a file that the person chooses. An untitled deck can only be saved in this way. */
 import { stat } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget, unlessMissing } from "../../../../machine/index.ts";
@@ -31,11 +30,11 @@ export type SaveAnswer =
       /** Whether the document's earlier file was restored, because only autosave had changed it. */
       readonly oldFileRestored: boolean;
     } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
-  /** A failed save. Without an error, the user cancelled. */
+  /** A failed save. Without an error, the person cancelled. */
   | { readonly ok: false; readonly error?: string };
 
 /**
- * Asks for a file and saves the document there. Throws if that file can't be used. If the user hasn't chosen this
+ * Asks for a file and saves the document there. Throws if that file can't be used. If the person hasn't chosen this
  * command, the picker's title tells why another file is needed.
  */
 export async function saveAs(
@@ -48,12 +47,14 @@ export async function saveAs(
   return target ? saveTo(host, editor, access, target) : { ok: false };
 }
 
-/** Saves the document to its own file, whose present content the user has agreed to replace. */
+/** Saves the document to its own file, whose present content the person has agreed to replace. */
 export function saveInPlace(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
   return saveTo(host, editor, access, "in-place");
 }
 
-/** Saves the document. Undefined if another program has just written the file, of which the user must be told first. */
+/**
+ * Saves the document. Undefined if another program has just written the file, of which the person must be told first.
+ */
 export async function saveIfUnchanged(
   host: SlidesHost,
   editor: Editor,
@@ -69,7 +70,7 @@ export async function saveIfUnchanged(
 type Place = "in-place" | "unchanged";
 
 /**
- * Saves the document. If the file can't be written, the result contains a message for the user. If the document is in
+ * Saves the document. If the file can't be written, the result contains a message for the person. If the document is in
  * use, this throws, since the page has its own message for that.
  */
 async function saveTo(
@@ -115,7 +116,7 @@ function write({ workspace }: SlidesHost, editor: Editor, access: string, target
     : workspace.saveAs(access, target, { besideRun: true });
 }
 
-/** Saves a copy of a crashed page's document. False if the user cancelled. */
+/** Saves a copy of a crashed page's document. False if the person cancelled. */
 export async function saveRecoveryCopy(host: SlidesHost, editor: Editor, name?: string): Promise<boolean> {
   const access = editor.containedAccess;
   const target = access && (await chooseSaveTarget(host, editor, { name }));
@@ -166,7 +167,7 @@ async function startOfPicker({ savePolicy }: SlidesHost, editor: Editor, suggest
 }
 
 /**
- * Lets the user choose a file and locks it. The caller passes the lock on to the workspace. The deck's own file is
+ * Lets the person choose a file and locks it. The caller passes the lock on to the workspace. The deck's own file is
  * locked already.
  */
 async function chooseSaveTarget(

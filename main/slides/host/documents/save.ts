@@ -1,5 +1,5 @@
 /**
- * Saves documents at the user's request. Changes that another program has made to the file are never overwritten
+ * Saves documents at the person's request. Changes that another program has made to the file are never overwritten
  * without a question.
  */
 import { hasLostFolder, isWriteProtected } from "../../../../machine/index.ts";
@@ -37,7 +37,7 @@ const FILE_QUESTIONS: Record<"rewritten" | "missing", (name: string) => Question
 };
 
 /**
- * Tells whether a save needs the user's answer: the deck has no place where it may be written, or another program has
+ * Tells whether a save needs the person's answer: the deck has no place where it may be written, or another program has
  * changed its file.
  */
 export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promise<boolean> {
@@ -47,7 +47,7 @@ export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promi
 }
 
 /**
- * Whether the user must choose another file. The changes of a conversation's source are saved to its output file
+ * Whether the person must choose another file. The changes of a conversation's source are saved to its output file
  * without a question.
  */
 async function needsOtherFile(host: SlidesHost, editor: Editor): Promise<boolean> {
@@ -77,7 +77,7 @@ export async function saveForUser(host: SlidesHost, editor: Editor, access: stri
     : saveInPlace(host, editor, access);
 }
 
-/** Saves before a close. False if the user has cancelled or has been told of a failure. */
+/** Saves before a close. False if the person has cancelled or has been told of a failure. */
 export async function saveForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return true;

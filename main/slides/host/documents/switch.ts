@@ -1,6 +1,6 @@
 /**
  * Opens another document in the same editor. It is first opened beside the old one. Then the old document is closed,
- * with questions to the user, and the binding changes in one synchronous step. Until that step everything can be
+ * with questions to the person, and the binding changes in one synchronous step. Until that step everything can be
  * undone, and nothing after it.
  */
 import { removeQuietly } from "../../../../machine/index.ts";
@@ -34,7 +34,7 @@ type OpenedDocument = ReturnType<typeof describe>;
 const SLIDES_A_GROUP = 8;
 
 /**
- * Switches to another document. Null if the user has cancelled the picker or the close of the old document, or has
+ * Switches to another document. Null if the person has cancelled the picker or the close of the old document, or has
  * chosen a document that another editor shows.
  */
 export async function switchDocument(
@@ -110,7 +110,7 @@ export function sendFirstSlide({ workspace, pictures, registry }: SlidesHost, { 
 
 /**
  * Renders a deck's slides ahead of time, since a long deck takes a second. They are cached for the description of the
- * deck. The first slide is sent by itself, since the user is waiting for it. The others are sent in groups, because
+ * deck. The first slide is sent by itself, since the person is waiting for it. The others are sent in groups, because
  * each message interrupts the page's work.
  */
 async function drawInTurns({ workspace }: SlidesHost, access: string, take?: (slides: readonly RenderSlide[]) => void) {

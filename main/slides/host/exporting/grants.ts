@@ -1,4 +1,4 @@
-/** Permits exports to the paths that the user has just chosen. Each choice permits one export within five minutes. */
+/** Permits exports to the paths that the person has just chosen. Each choice permits one export within five minutes. */
 import { resolve } from "node:path";
 import { besideDeck } from "../files/deck-files.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";

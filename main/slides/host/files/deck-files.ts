@@ -1,4 +1,4 @@
-/** Lets the user choose the files that editors open, checks them and creates new ones. */
+/** Lets the person choose the files that editors open, checks them and creates new ones. */
 import { randomBytes } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";

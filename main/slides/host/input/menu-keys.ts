@@ -19,7 +19,7 @@ export function routeMenuKeys(host: SlidesHost, editor: Editor): void {
   });
 }
 
-/** Saves as if the user had pressed the key in the editor, and not beside it. */
+/** Saves as if the person had pressed the key in the editor, and not beside it. */
 export function pressSave(host: SlidesHost, identity: HostedEditorIdentity): void {
   sendPublicApiEvent(host, requireHosted(host, identity).editor, "onMenuCommand", "save");
 }

@@ -85,7 +85,7 @@ export async function cancelLifecycle(host: SlidesHost, handle: string): Promise
   giveBack(host);
 }
 
-/** Undoes everything that an attempt has done so far, and tells the user why it has failed. */
+/** Undoes everything that an attempt has done so far, and tells the person why it has failed. */
 export async function failLifecycle(host: SlidesHost, error: unknown): Promise<void> {
   if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
   giveBack(host);
@@ -132,7 +132,7 @@ async function settleQuiesceGroups(groups: Record<string, () => Promise<unknown>
 }
 
 /**
- * Carries out the user's decisions. A frozen workspace can't save under another name, so it is unfrozen for that, and
+ * Carries out the person's decisions. A frozen workspace can't save under another name, so it is unfrozen for that, and
  * then frozen again under a new handle.
  */
 async function resolveWithAnswers(
@@ -146,7 +146,7 @@ async function resolveWithAnswers(
   for (const editor of asking) {
     if (!(await saveForClose(host, editor))) return { status: "cancelled", handle };
   }
-  // While the questions were open, the user could edit in other windows.
+  // While the questions were open, the person could edit in other windows.
   await Promise.all(writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")));
   const again = await track(host, host.workspace.beginQuiesce());
   if (again.status !== "decision-required") return again;

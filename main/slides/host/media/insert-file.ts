@@ -1,6 +1,6 @@
 /**
- * Inserts a file that the user chooses into a slide. The file is inspected and read through the same open handle, so it
- * can't be replaced in between.
+ * Inserts a file that the person chooses into a slide. The file is inspected and read through the same open handle, so
+ * it can't be replaced in between.
  */
 import type { Stats } from "node:fs";
 import { type FileHandle, lstat, open } from "node:fs/promises";
@@ -49,7 +49,7 @@ class PptxInsertFileError extends CodedError<"INSERT_FILE_REFUSED"> {
   override readonly name = "PptxInsertFileError";
 }
 
-/** Lets the user choose a file. Null if they cancel. */
+/** Lets the person choose a file. Null if they cancel. */
 export async function pickInsertFile(caller: Caller, kind: InsertKind): Promise<PickedFile | null> {
   const { host, editor } = caller;
   const { title, name, extensions } = OFFERS[kind];

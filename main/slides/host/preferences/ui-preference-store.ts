@@ -14,8 +14,8 @@ export type AutoSavePolicy = Readonly<z.infer<typeof storedPreferences>["autoSav
 
 const DEFAULT_POLICY: AutoSavePolicy = { enabled: true, preferenceVersion: 0, updatedAt: "" };
 /**
- * The policy for as long as the preference can't be read. Autosave is off then: if the user has switched it off, their
- * file must not be overwritten just because a virus scanner has locked the preference.
+ * The policy for as long as the preference can't be read. Autosave is off then: if the person has switched it off,
+ * their file must not be overwritten just because a virus scanner has locked the preference.
  */
 const UNKNOWN_POLICY: AutoSavePolicy = { ...DEFAULT_POLICY, enabled: false };
 

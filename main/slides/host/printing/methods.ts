@@ -17,7 +17,7 @@ export const printingMethods = {
   },
 
   /**
-   * In the result, `ok` means that the print dialog was shown and closed. The browser doesn't report whether the user
+   * In the result, `ok` means that the print dialog was shown and closed. The browser doesn't report whether the person
    * has printed.
    */
   printSlides(call, request) {

@@ -12,7 +12,7 @@ import { targetVersionRequiresRecoveryPreparation } from "./downgrade.ts";
 const OLDER = "2.2.9";
 
 /**
- * A host without a browser, and with a saved and an unsaved generation. The user presses `button` and chooses `name`.
+ * A host without a browser, and with a saved and an unsaved generation. The person presses `button` and chooses `name`.
  */
 async function hostWith({ button = "导出副本", name = "copy", whilePicking = async (_store: string) => {} } = {}) {
   const folder = scratchFolder();
@@ -76,7 +76,7 @@ test.each([
   ["declines the export", { button: "取消安装" }, ["导出 Recovery 副本"]],
   ["cancels the picker", { name: "" }, ["导出 Recovery 副本"]],
   ["picks a file that exists", { name: "mine.pptx" }, ["导出 Recovery 副本", "无法导出 Recovery 副本"]],
-])("nothing is installed or written when the user %s", async (_, user, shown) => {
+])("nothing is installed or written when the person %s", async (_, user, shown) => {
   const { host, folder, boxes, receipt } = await hostWith(user);
   writeFileSync(join(folder, "mine.pptx"), "mine");
   expect([await host.prepareRecoveryDowngrade(OLDER), boxes, receipt()]).toEqual([false, shown, undefined]);

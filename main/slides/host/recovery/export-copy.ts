@@ -10,7 +10,7 @@ import { frontWindow } from "../state/lookups.ts";
 
 export const EXPORT_TEXTS = { title: "导出 Recovery 副本", message: "检测到未保存的演示文稿恢复内容。" };
 
-/** Exports a copy and returns its path. Undefined if the user has cancelled or was told of a failure. */
+/** Exports a copy and returns its path. Undefined if the person has cancelled or was told of a failure. */
 export async function exportRecoveryCopy(host: SlidesHost, name: string, read: () => Promise<Uint8Array>) {
   const options = { title: EXPORT_TEXTS.title, defaultPath: `Recovered-${name}.pptx`, filters: DECK_FILTERS };
   const chosen = await host.dialogs.showSaveDialog(options, frontWindow(host));
@@ -26,7 +26,7 @@ export async function exportRecoveryCopy(host: SlidesHost, name: string, read: (
   }
 }
 
-/** Writes a recovery copy. It never replaces a file, so the original is safe even if the user chooses it. */
+/** Writes a recovery copy. It never replaces a file, so the original is safe even if the person chooses it. */
 async function writeDurableRecoveryCopy(path: string, bytes: Uint8Array): Promise<void> {
   const folder = dirname(path);
   const tempPath = join(folder, `.${randomUUID()}.recovery-export.tmp`);

@@ -1,5 +1,4 @@
-/** Tells the user about crash protection: that it has saved work, or that it is off. */
-
+/** Tells the person about crash protection: that it has saved work, or that it is off. */
 import { realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { captureDiskStamp, isRewritten, liesInFolder } from "../../../../machine/index.ts";
@@ -78,7 +77,7 @@ function unreadableWork(folder: string): Question<"remove" | "keep"> {
  */
 export async function offerRecoveredWork(host: SlidesHost, open: OpenDeck): Promise<void> {
   const hadWindow = frontWindow(host) !== undefined;
-  // Users who have closed all windows meanwhile want to leave, and are asked at the next start.
+  // People who have closed all windows meanwhile want to leave, and are asked at the next start.
   const isWanted = () => host.phase === "active" && (!hadWindow || frontWindow(host) !== undefined);
   await Promise.allSettled(writingEditors(host).map(({ mounted }) => mounted.promise));
   await reviewAbandonedWork(host.generations, {

@@ -69,7 +69,7 @@ export interface Editor {
 
   readonly recentPathGrants: Map<string, PathGrant>;
   consumedPathAlias?: PathGrant | undefined;
-  /** The paths that the user has picked for exports, with the time when each permission expires. */
+  /** The paths that the person has picked for exports, with the time when each permission expires. */
   readonly exportGrants: Record<"folder" | "pdf", Map<string, number>>;
   /** The files that the page has exported, and so may open. */
   readonly exportedFiles: Set<string>;

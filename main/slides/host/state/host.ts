@@ -3,7 +3,6 @@
  * `native-host.ts` lists them all. Everything runs on one thread and interleaves only at an await, after which a
  * function checks its assumptions again.
  */
-
 import type { DesktopApp, DesktopWindow, Dialogs, ViewSession } from "@quorvel/desktop";
 import type { OsDocumentOwnershipGuard, StableDocumentSource, WorkspaceSavePolicy } from "../../../../machine/index.ts";
 import type { Theme } from "../../../../pptx-runtime/contract/index.ts";
@@ -102,7 +101,7 @@ export interface SlidesHost {
 
   /** The editors by page id, oldest first. An editor is here until the host has destroyed it. */
   readonly editors: Map<number, Editor>;
-  /** The editor that was focused last, or that the user has last opened a document in. */
+  /** The editor that was focused last, or that the person has last opened a document in. */
   lastFocused?: Editor | undefined;
   theme: Theme;
 

@@ -46,7 +46,7 @@ export function editorsOfDocument(host: SlidesHost, documentId: string): Editor[
   return writingEditors(host).filter((editor) => metricsOf(host, editor)?.documentId === documentId);
 }
 
-/** Whether the user must choose a file before the editor's changes can be saved. */
+/** Whether the person must choose a file before the editor's changes can be saved. */
 export function needsPlace({ savePolicy }: SlidesHost, { file }: Editor): boolean {
   return file.untitled || savePolicy.lacksWorkspace(file.path);
 }

@@ -57,7 +57,7 @@ export async function beginClose(host: SlidesHost, identity: HostedEditorIdentit
   try {
     await host.reloads.waitForRunning(editor.id);
     requireHosted(host, identity);
-    // The audience's window would keep the document open, and the user wouldn't be asked about its changes.
+    // The audience's window would keep the document open, and the person wouldn't be asked about its changes.
     await ended(host.presentations.end(editor.id));
     const access = accessOf(host, editor);
     if (access === undefined) return toHostedClose(host, hosted);
@@ -87,7 +87,7 @@ export async function resolveClose(
   decision: CloseDecision | "cancel",
 ): Promise<HostedCloseResult> {
   const hosted = requireCloseOwner(host, handle);
-  // If the editor is being reclaimed, the user isn't there to answer.
+  // If the editor is being reclaimed, the person isn't there to answer.
   if (decision !== "save" || hosted.reclaiming || !(await needsAnswerToSave(host, hosted.editor))) {
     return toHostedClose(host, hosted, await host.workspace.resolveAccessClose(handle, decision));
   }

@@ -21,7 +21,7 @@ import { accessOf } from "../state/lookups.ts";
 import { namesOf } from "./events.ts";
 import { createHostedView } from "./views.ts";
 
-/** Lets the user pick a presentation. Undefined if they cancel. */
+/** Lets the person pick a presentation. Undefined if they cancel. */
 export function pickHostedDeck(host: SlidesHost, shellKey: string): Promise<string | undefined> {
   return pickDeck(host, host.shellWindows.get(shellKey));
 }

@@ -1,7 +1,7 @@
 /**
- * Passes the user's requests from an editor to the conversation beside it. A request must belong to the binding that
+ * Passes the person's requests from an editor to the conversation beside it. A request must belong to the binding that
  * the editor shows, and follow a real input. Its subject is determined here, and not taken from the page. Every refusal
- * is shown to the user.
+ * is shown to the person.
  */
 import { z } from "zod";
 import { attempt } from "../../../../machine/index.ts";
@@ -24,7 +24,7 @@ const binding = z.strictObject({
   requestId: z.uuidv4(),
 });
 const selectionEdit = binding.extend({ instruction: editInstruction });
-/** A request to the conversation, with the text that the user has typed meanwhile. */
+/** A request to the conversation, with the text that the person has typed meanwhile. */
 const assistant = binding.extend({ instruction: editInstruction.optional() });
 const preset = binding.extend(aiPresetRequestSchema.shape);
 

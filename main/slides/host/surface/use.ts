@@ -13,7 +13,7 @@ import type { SlidesHost } from "../state/host.ts";
 import { assertNotReclaiming, findHosted, requireHosted } from "../state/hosted.ts";
 import { accessOf, metricsOf, needsPlace } from "../state/lookups.ts";
 
-/** Shows the editor that has a file open, since the user has opened the file again. Returns whether there is one. */
+/** Shows the editor that has a file open, since the person has opened the file again. Returns whether there is one. */
 export async function showIfOpen(host: SlidesHost, filePath: string): Promise<HostedEditorIdentity | undefined> {
   const editor = findEditorOf(host, await canonicalDeckPath(filePath));
   if (editor) showOpenEditor(editor);
@@ -67,7 +67,7 @@ export async function getHostedPptxAccessForMcp(
 }
 
 /**
- * Opens an agent's working copy in a hosted editor. The user isn't asked about the previous deck: it is saved, or the
+ * Opens an agent's working copy in a hosted editor. The person isn't asked about the previous deck: it is saved, or the
  * switch fails.
  */
 export async function switchHostedPptxForMcp(

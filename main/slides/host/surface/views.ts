@@ -64,9 +64,9 @@ function containCrash(host: SlidesHost, editor: Editor, reason: CrashReason): vo
 
 async function contain(host: SlidesHost, hosted: HostedEditor, reason: CrashReason): Promise<void> {
   const { editor } = hosted;
-  // A close that is waiting for the user ends first, since an access that is being closed can't be recovered.
+  // A close that is waiting for the person ends first, since an access that is being closed can't be recovered.
   await Promise.allSettled([editor.closing, hosted.close?.ended]);
-  // The regular checkpoints leave out the access of a crashed page, and the user may only return to it hours later.
+  // The regular checkpoints leave out the access of a crashed page, and the person may only return to it hours later.
   const access = accessOf(host, editor);
   if (access) await ended(host.workspace.checkpointRecovery(access));
   if (!isLive(host, editor) || host.phase !== "active") return;

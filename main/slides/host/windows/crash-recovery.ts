@@ -28,7 +28,7 @@ export function containRendererCrash(recovery: WindowRecovery): void {
   const { host, editor } = recovery;
   editor.flush?.fail(new Error("The renderer crashed during flush"));
   handleOnce(recovery, async () => {
-    // A close that is waiting for the user ends first, since an access that is being closed can't be recovered.
+    // A close that is waiting for the person ends first, since an access that is being closed can't be recovered.
     if (editor.closing) await ended(editor.closing);
     // The regular checkpoints leave out the access of a crashed page. The question may be open for hours, or the
     // browser may crash, too.
@@ -78,9 +78,9 @@ async function askWhatNext(recovery: WindowRecovery): Promise<void> {
   if (editor.containedAccess === undefined) return;
   const close = () => closeEditorAccess(host, editor, "renderer-crashed");
   const ways = {
-    reopen: () => attempt(recovery, "无法重新打开演示文稿", () => recovery.reopen(false).then(() => true)),
+    reopen: () => tryOrShowError(recovery, "无法重新打开演示文稿", () => recovery.reopen(false).then(() => true)),
     "save-copy": async () =>
-      (await attempt(recovery, "无法保存恢复副本", () => saveRecoveryCopy(host, editor))) && close(),
+      (await tryOrShowError(recovery, "无法保存恢复副本", () => saveRecoveryCopy(host, editor))) && close(),
     close,
   };
   for (;;) {
@@ -91,7 +91,11 @@ async function askWhatNext(recovery: WindowRecovery): Promise<void> {
   }
 }
 
-async function attempt({ host, editor }: WindowRecovery, title: string, act: () => Promise<boolean>): Promise<boolean> {
+async function tryOrShowError(
+  { host, editor }: WindowRecovery,
+  title: string,
+  act: () => Promise<boolean>,
+): Promise<boolean> {
   try {
     return await act();
   } catch (error) {

@@ -47,7 +47,7 @@ const ViewSchema = z.object({
   sheets: z.array(z.object({ id: z.string(), name: z.string() })),
 });
 
-/** Describes what the user sees in a workbook, for an agent of the thread that owns it. */
+/** Describes what the person sees in a workbook, for an agent of the thread that owns it. */
 export async function describeView(host: WorkbookHost, workbook: HostedEditorIdentity): Promise<string | undefined> {
   const { ownerThreadId: threadId } = requireHosted(host, workbook);
   if (threadId === undefined) return undefined;
@@ -68,7 +68,7 @@ async function issueWhenReady(host: WorkbookHost, agent: XlsxAgentIdentity): Pro
   }
 }
 
-/** Lets the page write the file, as when its user saves. For a new workbook, only the user can choose the path. */
+/** Lets the page write the file, as when its user saves. For a new workbook, only the person can choose the path. */
 export async function saveWorkbook(host: WorkbookHost, agent: XlsxAgentIdentity): Promise<string> {
   const { sheets } = host;
   const hosted = workbookFor(host, agent);

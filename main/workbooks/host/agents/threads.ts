@@ -44,7 +44,7 @@ export function bindAgentThreadToHost(host: WorkbookHost, threadId: string, host
   bindAgentThread(host, threadId, hosted.identity);
 }
 
-/** Directs a thread's agents to the workbook that the user has brought to the front. */
+/** Directs a thread's agents to the workbook that the person has brought to the front. */
 export function activateThreadBinding(host: WorkbookHost, identity: HostedEditorIdentity): void {
   const hosted = requireHosted(host, identity);
   assertWritable(host, hosted);

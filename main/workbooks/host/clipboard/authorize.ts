@@ -4,7 +4,7 @@ import { findByPage, isReady, type XlsxHostedWorkbook } from "../state/hosted.ts
 
 /**
  * Checks a page's access to the clipboard. Only pages of open workbooks have it, and private content is only for the
- * one in which the user is working.
+ * one in which the person is working.
  */
 export function authorizePage(
   host: WorkbookHost,

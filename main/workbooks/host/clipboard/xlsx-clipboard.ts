@@ -1,4 +1,4 @@
-/** Gives workbooks' pages access to the system's clipboard, once for each copy, cut or paste by the user. */
+/** Gives workbooks' pages access to the system's clipboard, once for each copy, cut or paste by the person. */
 import type { Clipboard } from "@quorvel/desktop";
 import { z } from "zod";
 import { compact, type Deferred, deferred, MIB } from "../../../../shared/index.ts";
@@ -56,7 +56,10 @@ export class XlsxClipboard<Asker extends From> {
     if (this.#longCopy?.pageId === pageId) this.#longCopy = undefined;
   }
 
-  /** Notes how many copies a page is making. A long one takes seconds, and the user may be at another workbook by then. */
+  /**
+   * Notes how many copies a page is making. A long one takes seconds, and the person may be at another workbook by
+   * then.
+   */
   recordCopies(pageId: number, count: unknown): void {
     if (count === 0) {
       this.#copies.get(pageId)?.resolve();
@@ -90,7 +93,7 @@ export class XlsxClipboard<Asker extends From> {
     return compact({ text: read(text), html: read(html), png, cells });
   }
 
-  /** Writes to the clipboard. The user may have gone to another program while the copy was made. */
+  /** Writes to the clipboard. The person may have gone to another program while the copy was made. */
   async write(sender: Asker, payload: unknown): Promise<void> {
     this.#admit(sender, { focus: false });
     const { text, html = "", cells } = content.safeParse(payload).data ?? refuse();

@@ -1,4 +1,6 @@
-/** Checks that the user of a workbook has just asked for a fact check, and finds the conversation that is to do it. */
+/**
+ * Checks that the person of a workbook has just asked for a fact check, and finds the conversation that is to do it.
+ */
 import type { DesktopPage, Sender } from "@quorvel/desktop";
 import { z } from "zod";
 import { errorMessage } from "../../../../shared/index.ts";
@@ -18,7 +20,7 @@ export function recordFactCheckInput(host: WorkbookHost, sender: Sender<DesktopP
   touch(host, hosted);
 }
 
-/** Answers a request for a fact check. Each refusal is shown to the user. */
+/** Answers a request for a fact check. Each refusal is shown to the person. */
 export async function answerFactCheck(
   host: WorkbookHost,
   sender: Sender<DesktopPage>,

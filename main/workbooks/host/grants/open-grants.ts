@@ -1,6 +1,6 @@
 /**
- * Grants the opening of files that the system has handed over or the user has chosen. Each grant allows one open within
- * a minute, and only while the file is unchanged.
+ * Grants the opening of files that the system has handed over or the person has chosen. Each grant allows one open
+ * within a minute, and only while the file is unchanged.
  */
 import { randomBytes } from "node:crypto";
 import { lstat, realpath, stat } from "node:fs/promises";

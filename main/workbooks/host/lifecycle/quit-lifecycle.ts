@@ -37,7 +37,7 @@ export class XlsxQuitLifecycle {
     if (this.#state === "quiescing") this.#rollBack();
   }
 
-  /** Stops the host. Fails if a user decides to stay, and all workbooks are then as they were. */
+  /** Stops the host. Fails if a person decides to stay, and all workbooks are then as they were. */
   stop(decision?: CloseDecision): Promise<void> {
     if (this.#state === "committed") return Promise.resolve();
     this.#stopping ??= this.#stop(decision).finally(() => {

@@ -44,7 +44,7 @@ test("one refusal keeps all workbooks open and its own in front, and the next st
   expect([host.hosted.size, ends.stopped]).toEqual([0, 1]);
 });
 
-test("workbooks open again after a quit that a signal began and a user refused", () => {
+test("workbooks open again after a quit that a signal began and a person refused", () => {
   const { host, engine } = rig();
   markShuttingDown(host);
   pauseForQuit(host);

@@ -1,4 +1,7 @@
-/** Stops the host: in order, which a user can refuse until every workbook has agreed, or after the browser has crashed. */
+/**
+ * Stops the host: in order, which a person can refuse until every workbook has agreed, or after the browser has
+ * crashed.
+ */
 import { ended } from "../../../../shared/index.ts";
 import type { CloseDecision } from "../../../../xlsx-runtime/host/index.ts";
 import { CommittedShutdownError, type ShutdownStep } from "../../../base/index.ts";
@@ -77,8 +80,8 @@ async function closeWorkbooks(host: WorkbookHost, decision?: CloseDecision): Pro
 }
 
 /**
- * Asks a workbook to close. It is shown, so that the user sees what the question is about; besides, a hidden page draws
- * nothing, for which a save may have to wait.
+ * Asks a workbook to close. It is shown, so that the person sees what the question is about; besides, a hidden page
+ * draws nothing, for which a save may have to wait.
  */
 async function askToClose(
   { sheets }: WorkbookHost,

@@ -69,8 +69,8 @@ export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWork
 }
 
 /**
- * Marks a workbook as changed before its page can tell. The page is hardly ever idle while a user types one cell after
- * another, or while it loads a restored workbook.
+ * Marks a workbook as changed before its page can tell. The page is hardly ever idle while a person types one cell
+ * after another, or while it loads a restored workbook.
  */
 function showKnownChanges(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
   if (!canObserve(host, hosted) || hosted.display.dirty) return;
@@ -124,7 +124,7 @@ function adopt({ sheets }: WorkbookHost, hosted: XlsxHostedWorkbook, { state }: 
 }
 
 /**
- * Tells whether something other than the user is changing the workbook, or has left it in a state that only the page
+ * Tells whether something other than the person is changing the workbook, or has left it in a state that only the page
  * can resolve.
  */
 export function hasExternalWork(host: WorkbookHost, hosted: XlsxHostedWorkbook): boolean {

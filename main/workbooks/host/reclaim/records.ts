@@ -13,7 +13,7 @@ export interface ResidentState {
   busy: boolean;
   /** Counts the workbook's activity, by which late answers are recognised. */
   activityRevision: number;
-  /** When a user, an agent or the program was last active. */
+  /** When a person, an agent or the program was last active. */
   lastActivityAt: number;
   /** The id of the question that the page hasn't answered yet. */
   attemptId?: string | undefined;
@@ -29,7 +29,7 @@ export interface ResidentCloseExecution {
   readonly sidecarEpoch: number;
   readonly resyncGeneration: number;
   readonly externalRevision: number;
-  /** The last check before the close. It must fail if a user has come back. */
+  /** The last check before the close. It must fail if a person has come back. */
   readonly canCommit: () => boolean;
   /** The attempt is finished or being given up, and no close can follow. */
   revoked: boolean;

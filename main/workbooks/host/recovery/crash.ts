@@ -1,5 +1,4 @@
 /** Recovers a workbook once after its page has crashed, with the agents' writes that are on disk. */
-
 import { isOneOf } from "../../../../shared/index.ts";
 import { type CrashReason, emitHosted } from "../../../editor-surface/index.ts";
 import { invalidateAgentRuntime } from "../agents/fence.ts";
@@ -42,7 +41,7 @@ export function assertRecoverable({ crashRecoveryUsed, durableRecovery }: XlsxHo
 
 /**
  * Opens the file again and checks that the writes were made on it. The page gets both when it has loaded. Nothing is
- * prepared if there is a recovery copy with the writes and the user's changes: the page offers that one.
+ * prepared if there is a recovery copy with the writes and the person's changes: the page offers that one.
  */
 export async function prepareCrashRecovery(
   host: WorkbookHost,

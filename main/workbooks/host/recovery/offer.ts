@@ -24,7 +24,7 @@ type OpenWorkbook = (path: string | undefined) => Promise<void>;
 export async function offerRecoveredWork(host: WorkbookHost, open: OpenWorkbook): Promise<void> {
   await host.sheets
     .reviewUnsavedSheets({
-      // A user who quits meanwhile is asked at the next start.
+      // A person who quits meanwhile is asked at the next start.
       decide: async (work, signal) => (host.quitPaused ? "later" : decide(host, work, signal)),
       open: (path) => open(path).catch((error) => reportUnopened(host, error)),
     })

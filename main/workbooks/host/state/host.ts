@@ -58,7 +58,7 @@ export interface WorkbookHost {
   /** The digests of used attestations, with the time when each expires. */
   readonly consumedAttestations: Map<string, number>;
   readonly clipboard: XlsxClipboard<Sender<DesktopPage>>;
-  /** When the user of each page last clicked something that may ask for a fact check. */
+  /** When each page's user last clicked something that may ask for a fact check. */
   readonly factCheckInputs: Map<number, number>;
   readonly agents: AgentRoad;
   readonly recoveryRoot: string;

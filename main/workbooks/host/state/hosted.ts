@@ -19,7 +19,7 @@ export interface XlsxHostedWorkbook extends HostedRecord {
   /** The key of its window among the hosts of surfaces. */
   readonly host: string;
   readonly filePath: string | undefined;
-  /** The thread that owns the workbook. No other can own it afterwards. */
+  /** The thread whose agents reach the workbook, until another one opens its file. */
   ownerThreadId: string | undefined;
 
   /** The epoch of the agents' work on this page. It rises whenever earlier work becomes invalid. */
@@ -40,7 +40,7 @@ export interface XlsxHostedWorkbook extends HostedRecord {
   pendingFileSessionId?: string | undefined;
 
   resident: ResidentState;
-  /** Counts the actions of users, agents and the program, by which a close recognises later ones. */
+  /** Counts the actions of people, agents and the program, by which a close recognises later ones. */
   externalRevision: number;
   reclaiming?: ResidentCloseExecution | undefined;
   releasedResident?: ResidentCloseExecution | undefined;

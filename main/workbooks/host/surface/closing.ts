@@ -1,4 +1,4 @@
-/** Closes workbooks, at the user's request or, if they aren't in use, without a question. */
+/** Closes workbooks, at the person's request or, if they aren't in use, without a question. */
 import {
   emitHosted,
   type HostedCloseResult,

@@ -48,7 +48,7 @@ export function listenToPage(host: WorkbookHost, hosted: XlsxHostedWorkbook): vo
   );
 }
 
-/** Notes that the user has returned to the window, so the workbook isn't reclaimed now. */
+/** Notes that the person has returned to the window, so the workbook isn't reclaimed now. */
 function onReturn(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
   touch(host, hosted);
   if (hosted.reclaiming?.revoked) void ended(releaseReclaim(host, hosted.identity));

@@ -30,7 +30,9 @@ const FILE_MS = 10_000;
 
 const randomId = (prefix: string) => `${prefix}:${randomBytes(18).toString("base64url")}`;
 
-/** Issues a grant for a path that the system has handed over or the user has chosen. Pages and agents can't call this. */
+/**
+ * Issues a grant for a path that the system has handed over or the person has chosen. Pages and agents can't call this.
+ */
 export async function issueHostedOpenGrant(host: WorkbookHost, filePath: string, isChosen = false): Promise<string> {
   assertActive(host);
   if (host.signalRequested) throw new Error("XLSX_OPEN_SHUTTING_DOWN");

@@ -48,7 +48,7 @@ export function focusHostedEditor(host: WorkbookHost, identity: HostedEditorIden
   else void window.focus();
 }
 
-/** Saves as if the user had pressed the key in the workbook, and not beside it. */
+/** Saves as if the person had pressed the key in the workbook, and not beside it. */
 export function pressSave(host: WorkbookHost, identity: HostedEditorIdentity): void {
   send(requireHosted(host, identity), "menuAction", "save");
 }

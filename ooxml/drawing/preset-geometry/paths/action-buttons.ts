@@ -6,7 +6,10 @@ import { boxOutline, type Drawing, type PathPresets, pen } from "./preset.ts";
 /** The side of the icon's square, as a fraction of the shorter side. */
 const ICON_SIZE = 0.75;
 
-/** `icon` draws in a square of `grid` units. One whose parts lie on each other is known by their outlines alone. */
+/**
+ * `icon` draws in a square of `grid` units. If its parts cover each other, as told by `isLayered`, only their outlines
+ * are drawn, since a common fill would hide them.
+ */
 function button(grid: number, icon: (path: PathB) => PathB, isLayered = false): (frame: PresetFrame) => Drawing {
   return (frame) => {
     const place = (centre: number, units: number) => centre + (units / grid - 0.5) * ICON_SIZE * frame.ss;

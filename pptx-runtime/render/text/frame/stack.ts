@@ -88,8 +88,8 @@ interface Margins {
 }
 
 /**
- * A paragraph's margins. With a bullet, the indent places that, and the text only moves if the bullet passes the
- * margin.
+ * A paragraph's margins. The indent of a paragraph with a bullet is the position of the bullet. The text begins at the
+ * margin, unless the bullet reaches beyond it.
  */
 function paragraphMargins(
   paragraph: ParagraphModel,

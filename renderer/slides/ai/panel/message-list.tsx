@@ -63,7 +63,7 @@ function draftIdea(draft: string): void {
   useAi.setState({ draft, waived: selectionKey(editor.getState()) });
 }
 
-/** The assistant's picture. It lies beside the page, which is read from the disk. */
+/** The assistant's picture. The address is relative, since the page is loaded from a file. */
 const ASSISTANT_FACE = "./avatars/ombrelvarn.png";
 
 function Welcome() {

@@ -168,7 +168,7 @@ export const transport = createIpcTransport({
   // A stream that can't be cancelled has ended already.
   cancel: (requestId) => void api.aiStreamCancel(requestId).catch(() => {}),
   onStream: (listener) => api.onAiStream(listener),
-  // The main process goes by the stored settings; a request only has to carry well-formed ones.
+  // The main process uses the stored settings. Those in a request are ignored, but have to be valid.
   getSettings: defaultSettings,
   unknownErrorText: t.unknown,
   timeoutErrorText: t.timeout,

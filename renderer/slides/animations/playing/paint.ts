@@ -81,7 +81,7 @@ function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
   return ids.has(node.sourceId) || (node.type === "group" && node.children.some((child) => holdsAny(child, ids)));
 }
 
-/** The frame that holds a node, which is the slide's or a group's: how far down it begins, and if it is mirrored. */
+/** The slide or group that contains a node: its top edge, and whether it is mirrored. */
 interface Around {
   readonly y: number;
   readonly inMirror: boolean;

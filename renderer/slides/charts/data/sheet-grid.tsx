@@ -24,7 +24,7 @@ interface SheetGridProps {
   readonly onPaste: (at: Spot, block: Sheet) => void;
 }
 
-/** Where a key leads. The left and right arrows stay in the text for as long as the caret can move there. */
+/** The step from cell to cell for a key. The left and right arrows first move the caret within the text. */
 function stepFor({ key, shiftKey, currentTarget }: KeyboardEvent<HTMLInputElement>): Spot | undefined {
   const { selectionStart, selectionEnd, value } = currentTarget;
   if (key === "Enter") return { row: shiftKey ? -1 : 1, col: 0 };

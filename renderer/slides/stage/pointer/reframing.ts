@@ -47,7 +47,7 @@ export function reframing(changesSize = false): Reframing | undefined {
     while (!isOver && asked !== frames) {
       asked = frames;
       const frame = frames.get(onlyId);
-      // Without a preview the draft is only less exact.
+      // If the preview fails, the draft is just less exact.
       const preview = frame && (await previewPlacement(slide, onlyId, frame).catch(() => null));
       if (!preview || isOver) continue;
       const laidOut = changesSize ? findNode(preview, onlyId) : undefined;

@@ -1,4 +1,4 @@
-/** Where a moving rectangle comes to rest: on a line of its neighbours, or at an equal distance from them. */
+/** Snaps a moving rectangle to the lines of its neighbours, or to equal distances from them. */
 import type { PxRect } from "../../../../pptx-runtime/render/portable.ts";
 import { type Axis, LENGTH_OF } from "../../arrange/index.ts";
 

@@ -7,7 +7,7 @@ import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
-import { commonTexts, errorCode } from "../../../../shared/index.ts";
+import { commonTexts, errorCode, pause } from "../../../../shared/index.ts";
 import {
   api,
   editor,
@@ -197,7 +197,7 @@ export class TextSession {
       } catch (error) {
         if (!OVERTAKEN.has(errorCode(error) ?? "")) throw error;
         // Others are editing the same slide. The editor may be closed when they have finished.
-        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        await pause(RETRY_MS);
         const merge = await this.#changesOfOthers();
         if (merge) return merge;
       }
@@ -250,7 +250,7 @@ export class TextSession {
 
   /** Waits before it checks, since the page is notified of others' edits slightly later than the document. */
   async #isPlaceStillThere(): Promise<boolean> {
-    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    await pause(RETRY_MS);
     return this.#presentAddress() !== undefined;
   }
 

@@ -34,6 +34,7 @@ import {
   UpdateSheetDataValidationRangeCommand,
   UpdateSheetDataValidationSettingCommand,
 } from "@univerjs/sheets-data-validation";
+import { isSameJson } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, historyOf, inReverse, wrapMethod } from "../../grid/index.ts";
 import { isInPanelFormula } from "./formulas-elsewhere.ts";
 
@@ -143,7 +144,7 @@ export function confirmValidations(runtime: GridRuntime): Disposer {
       case UpdateSheetDataValidationRangeCommand.id: {
         // A range that people were still typing when they confirmed the form arrives a second later.
         const { ruleId, ranges } = params as IUpdateSheetDataValidationRangeCommandParams;
-        return ruleId !== confirmed?.uid || JSON.stringify(ranges) === JSON.stringify(confirmed.ranges);
+        return ruleId !== confirmed?.uid || isSameJson(ranges, confirmed.ranges);
       }
       case RemoveSheetDataValidationCommand.id: {
         const { unitId, subUnitId, ruleId } = params as IRemoveSheetDataValidationCommandParams;

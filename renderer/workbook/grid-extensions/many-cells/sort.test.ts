@@ -3,15 +3,10 @@ import { SortRangeCommand, SortType } from "@univerjs/sheets-sort";
 import { afterEach, expect, test, vi } from "vitest";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { doAtOnce } from "../../view/index.ts";
 import { installLongSort, stepsOf } from "./sort.ts";
 
 afterEach(() => vi.unstubAllGlobals());
-
-const finished = <Result>(work: Generator<number, Result>): Result => {
-  let step = work.next();
-  while (!step.done) step = work.next();
-  return step.value;
-};
 
 const exchange = (cells: readonly number[], order: readonly number[]) =>
   cells.map((cell, row) => cells[order[row] ?? row] ?? cell);
@@ -24,7 +19,7 @@ test.each([
 ])("each step of a sort can be undone: %s", (_, order) => {
   const before = order.map((_, row) => row);
   for (const rowsAtOnce of [2, 3, 5, 100]) {
-    const steps = finished(stepsOf(order, rowsAtOnce));
+    const steps = doAtOnce(stepsOf(order, rowsAtOnce));
     let cells = before;
     for (const step of steps) {
       expect(Object.keys(step.order).length).toBeLessThanOrEqual(rowsAtOnce);

@@ -3,7 +3,6 @@
  * rules. Otherwise, a lookup would silently miss the new record.
  */
 import { type ICellData, type IRange, type IUndoRedoItem, ObjectMatrix } from "@univerjs/core";
-import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { type CellArea, parseArea } from "../../../../shared/workbook/index.ts";
 import {
@@ -15,7 +14,7 @@ import {
   rewriteReferences,
   sheetNameMatches,
 } from "../../../../xlsx-runtime/formulas/index.ts";
-import { formulasToCompute } from "../../formulas/index.ts";
+import { changesOfNames, formulasToCompute } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, targetOf } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { rulesGrown } from "../rules/grown-rules.ts";
@@ -52,18 +51,6 @@ function grownFormula(formula: string, sheetName: string, { table, rows }: Growt
   });
 }
 
-function namesGrown({ univer }: GridRuntime, unitId: string, growth: Growth) {
-  const names = Object.values(univer.__getInjector().get(IDefinedNamesService).getDefinedNameMap(unitId) ?? {});
-  const grown = names.flatMap((name) => {
-    const formulaOrRefString = grownFormula(name.formulaOrRefString, "", growth);
-    return formulaOrRefString === name.formulaOrRefString
-      ? []
-      : { before: name, after: { ...name, formulaOrRefString } };
-  });
-  const mutation = (name: object) => ({ id: SetDefinedNameMutation.id, params: { unitId, ...name } });
-  return { redos: grown.map(({ after }) => mutation(after)), undos: grown.map(({ before }) => mutation(before)) };
-}
-
 /** Is called when a table grows. `grow` returns a reference extended by the new records. */
 type Follower = (step: IUndoRedoItem, state: LazyWorkbook, grow: (reference: string) => string) => void;
 
@@ -85,7 +72,11 @@ export function growReferences(runtime: GridRuntime, state: LazyWorkbook, step: 
   // This flag bypasses protection, which is meant for people's edits. Locked formulas have to be extended, too.
   state.flags.appliesPlan = true;
   try {
-    joinStep(runtime, step, namesGrown(runtime, step.unitID, growth));
+    joinStep(
+      runtime,
+      step,
+      changesOfNames(runtime, step.unitID, (meaning) => grownFormula(meaning, "", growth)),
+    );
     for (const sheet of workbook.getSheets()) {
       const isHere = sheet.getSheetName() === table.sheetName;
       const ranges = (before: readonly IRange[]) => {

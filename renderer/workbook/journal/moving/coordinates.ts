@@ -2,7 +2,7 @@
  * Converts places of cells between the file and the grid, in which rows and columns may have been inserted, removed and
  * moved since.
  */
-import { getOrCreate } from "../../../../shared/index.ts";
+import { getOrCreate, wholeNumbers } from "../../../../shared/index.ts";
 import type { CellArea, SheetTable, WorkbookRangeResult } from "../../../../shared/workbook/index.ts";
 import {
   type Axis,
@@ -141,7 +141,7 @@ export function mapRangeToCurrent(range: CellArea, ops: readonly StructuralOp[])
     const isTorn = shifts.some((shift) => shift.axis === axis && "before" in shift);
     if (!isTorn || last - first >= MAX_ONE_BY_ONE) return [asOne];
     const found: [number, number][] = [];
-    const lines = Array.from({ length: last - first + 1 }, (_, at) => indexAfter(shifts, axis, first + at));
+    const lines = wholeNumbers(first, last).map((line) => indexAfter(shifts, axis, line));
     for (const line of lines.filter((one) => one !== undefined).sort((a, b) => a - b)) {
       const previous = found.at(-1);
       if (previous?.[1] === line - 1) previous[1] = line;

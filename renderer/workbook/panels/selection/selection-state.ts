@@ -1,6 +1,7 @@
 /** The state of the selection, as the ribbon, the name box and the dialogs need it. */
 import { BooleanNumber } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { isSameJson } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { effectivePageSetup, hasLinkingFormula, linkOfCell } from "../../features/index.ts";
 import { showsHeadings } from "../../grid/index.ts";
@@ -77,7 +78,7 @@ export function readSelectionState(context: ViewContext, before: SelectionState)
     showsGridlines: !sheet.hasHiddenGridLines(),
     showsHeadings: showsHeadings(sheet),
     rightToLeft: sheet.getSheet().isRightToLeft() === BooleanNumber.TRUE,
-    pageSetup: JSON.stringify(pageSetup) === JSON.stringify(before.pageSetup) ? before.pageSetup : pageSetup,
+    pageSetup: isSameJson(pageSetup, before.pageSetup) ? before.pageSetup : pageSetup,
     zoom: Math.round(sheet.getZoom() * 100),
   };
   if (!range) return { ...NOTHING_SELECTED, ...ofSheet };

@@ -1,6 +1,7 @@
 /** Inserts subtotals into a list, one below each group. */
 import type { ICellData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { wholeNumbers } from "../../../../shared/index.ts";
 import { areasTouch, type CellArea, cellAddress, cellArea, columnLabel } from "../../../../shared/workbook/index.ts";
 import { UserError } from "../../../ui-kit/index.ts";
 import { tablesOf, totalsAmong, withRecordsBelow } from "../../formulas/index.ts";
@@ -26,7 +27,7 @@ function outlineTotals(runtime: GridRuntime, sheet: FWorksheet, first: number, t
 /** Removes the outline of totals that are about to be deleted, and expands its groups, which would else stay hidden. */
 function withoutOutline(runtime: GridRuntime, sheet: FWorksheet, first: number, last: number): void {
   setFolded(runtime, sheet, "row", [{ start: first, end: last }], false);
-  const levels = new Map(Array.from({ length: last - first + 1 }, (_, at) => [first + at, 0]));
+  const levels = new Map(wholeNumbers(first, last).map((line) => [line, 0]));
   setOutlineLevels(runtime, sheet, "row", levels);
 }
 

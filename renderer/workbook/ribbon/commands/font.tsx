@@ -94,7 +94,7 @@ const FAMILY_OPTIONS = FONT_FAMILIES.map((value) => ({
   label: value,
   preview: <span style={{ fontFamily: `"${value}"` }}>{value}</span>,
 }));
-/** The font of cells for which neither the file nor the user has set one. */
+/** The font of cells for which neither the file nor the person has set one. */
 const USUAL = { family: "Calibri", size: 11 };
 const SIZE_OPTIONS = FONT_SIZES.map((size) => ({ value: String(size), label: String(size) }));
 

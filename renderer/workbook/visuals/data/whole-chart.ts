@@ -16,6 +16,7 @@ import {
   chartCells,
   formatsOf,
   kindOfChart,
+  linesIn,
   markedLines,
 } from "../../drawings/index.ts";
 import { endOf } from "../../grid/index.ts";
@@ -143,18 +144,7 @@ function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string
 
 /** The areas of the single series. All cells of a chart may be too many for a single request. */
 function linesOf(area: CellArea): CellArea[] {
-  const { startRow, endRow, startColumn, endColumn } = area;
-  return endRow - startRow < endColumn - startColumn
-    ? Array.from({ length: endRow - startRow + 1 }, (_, at) => ({
-        ...area,
-        startRow: startRow + at,
-        endRow: startRow + at,
-      }))
-    : Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
-        ...area,
-        startColumn: startColumn + at,
-        endColumn: startColumn + at,
-      }));
+  return linesIn(area, area.endRow - area.startRow < area.endColumn - area.startColumn);
 }
 
 /**

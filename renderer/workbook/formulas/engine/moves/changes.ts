@@ -36,7 +36,8 @@ export interface Change {
   readonly rangeFilteredRows?: readonly number[];
 }
 
-interface FormulaUpdates {
+/** The private methods by which the framework adjusts formulas. */
+export interface FormulaUpdates {
   _getUpdateFormula(command: ICommandInfo): { redos: IMutationInfo[]; undos: IMutationInfo[] };
   _getFormulaReferenceMoveInfo(formulas: object, sheetIds: unknown, change: Change): { newFormulaData: object };
 }

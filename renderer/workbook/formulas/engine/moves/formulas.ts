@@ -1,15 +1,16 @@
 /** Formulas keep their references when cells move. */
-import { CommandType, type ICommandInfo, ICommandService, type IMutationInfo } from "@univerjs/core";
+import { CommandType, type ICommandInfo, ICommandService } from "@univerjs/core";
 import { IActiveDirtyManagerService } from "@univerjs/engine-formula";
 import { UpdateFormulaController } from "@univerjs/sheets-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../../grid/index.ts";
-import type { LongWork } from "../../../view/index.ts";
+import { doAtOnce, type LongWork } from "../../../view/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenAreas } from "../rewritten-formulas.ts";
 import {
   allShiftsOf,
   type Change,
   type ChangeReader,
   cellShiftOf,
+  type FormulaUpdates,
   MOVE_CELLS,
   movedLines,
   REMOVE_NAME,
@@ -19,11 +20,6 @@ import {
 } from "./changes.ts";
 import type { FollowerOf } from "./follower.ts";
 import { type FormulaChanges, followingFormulas } from "./following-formulas.ts";
-
-interface FormulaUpdates {
-  _getUpdateFormula(command: ICommandInfo): { redos: IMutationInfo[]; undos: IMutationInfo[] };
-  _getFormulaReferenceMoveInfo(formulas: object, sheetIds: unknown, change: Change): { newFormulaData: object };
-}
 
 type Preparer = (command: Readonly<ICommandInfo>) => LongWork<void>;
 
@@ -95,9 +91,7 @@ export function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, f
         );
       }
       if (prepared?.change === nameOf(change)) return prepared.formulas;
-      let step = work.next();
-      while (!step.done) step = work.next();
-      return step.value;
+      return doAtOnce(work);
     }),
   ]);
 }

@@ -17,10 +17,23 @@ interface NameUpdates {
 
 const NO_MUTATIONS = { redos: [], undos: [] };
 
+/** The mutations that change the meanings of defined names, and those that undo this. */
+export function changesOfNames({ univer }: GridRuntime, unitId: string, follow: (meaning: string) => string) {
+  const names = univer.__getInjector().get(IDefinedNamesService).getDefinedNameMap(unitId) ?? {};
+  const changed = Object.values(names).flatMap((name) => {
+    const formulaOrRefString = follow(name.formulaOrRefString);
+    return formulaOrRefString === name.formulaOrRefString ? [] : [{ name, formulaOrRefString }];
+  });
+  const mutation = (params: object) => ({ id: SetDefinedNameMutation.id, params: { unitId, ...params } });
+  return {
+    redos: changed.map(({ name, formulaOrRefString }) => mutation({ ...name, formulaOrRefString })),
+    undos: changed.map(({ name }) => mutation(name)),
+  };
+}
+
 export function followInNames(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
   const { univer, api } = runtime;
   const injector = univer.__getInjector();
-  const names = injector.get(IDefinedNamesService);
   const updates = injector.get(UpdateDefinedNameController) as unknown as NameUpdates;
   const updatesOf = updates._getUpdateDefinedNameMutations.bind(updates);
   const hook = injector.get(SheetInterceptorService).interceptCommand({
@@ -30,18 +43,11 @@ export function followInNames(runtime: GridRuntime, changeOf: ChangeReader, foll
       if (!workbook || change.type > REMOVE_SHEET) return NO_MUTATIONS;
       const follow = followerOf(change);
       if (!follow) return updatesOf(workbook, withLines(change, movedLines(runtime, change)));
-      const { unitId } = change;
-      const moved = Object.values(names.getDefinedNameMap(unitId) ?? {}).flatMap((name) => {
-        const { formulaOrRefString: meaning } = name;
-        // A renamed or removed sheet changes all names on it, not only those whose cells have moved.
-        const formulaOrRefString = change.type >= RENAME_SHEET ? follow(meaning) : followedName(meaning, follow);
-        return formulaOrRefString === meaning ? [] : [{ name, formulaOrRefString }];
-      });
-      const mutation = (params: object) => ({ id: SetDefinedNameMutation.id, params: { unitId, ...params } });
-      return {
-        redos: moved.map(({ name, formulaOrRefString }) => mutation({ ...name, formulaOrRefString })),
-        undos: moved.map(({ name }) => mutation(name)),
-      };
+      // A renamed or removed sheet changes all names on it, not only those whose cells have moved.
+      const isOfSheet = change.type >= RENAME_SHEET;
+      return changesOfNames(runtime, change.unitId, (meaning) =>
+        isOfSheet ? follow(meaning) : followedName(meaning, follow),
+      );
     },
   });
   return inReverse([

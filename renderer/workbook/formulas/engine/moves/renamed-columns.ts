@@ -1,10 +1,11 @@
 /** Updates formulas and names when people rename a table's columns by typing over their headings. */
 import { ICommandService } from "@univerjs/core";
-import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
 import { renameTableColumns } from "../../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../../grid/index.ts";
+import { doAtOnce } from "../../../view/index.ts";
 import type { GridTable } from "../workbook-tables.ts";
 import { followingFormulas } from "./following-formulas.ts";
+import { changesOfNames } from "./names.ts";
 
 interface Renaming {
   readonly table: GridTable;
@@ -52,15 +53,7 @@ export function followRenamedColumns(
     shifts: [],
     follow: renamed,
   });
-  let step = work.next();
-  while (!step.done) step = work.next();
-  const injector = runtime.univer.__getInjector();
-  const commands = injector.get(ICommandService);
-  for (const { id, params } of step.value.redos) commands.syncExecuteCommand(id, params);
-  const unitId = workbook.getUnitId();
-  for (const name of Object.values(injector.get(IDefinedNamesService).getDefinedNameMap(unitId) ?? {})) {
-    const formulaOrRefString = renamed(name.formulaOrRefString);
-    if (formulaOrRefString !== name.formulaOrRefString)
-      commands.syncExecuteCommand(SetDefinedNameMutation.id, { unitId, ...name, formulaOrRefString });
-  }
+  const names = changesOfNames(runtime, workbook.getUnitId(), renamed);
+  const commands = runtime.univer.__getInjector().get(ICommandService);
+  for (const { id, params } of [...doAtOnce(work).redos, ...names.redos]) commands.syncExecuteCommand(id, params);
 }
