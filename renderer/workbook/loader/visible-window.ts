@@ -137,50 +137,34 @@ export async function installWindow(
   showFileFilter(runtime, lazy, sheet, false);
   installFormulaIds(runtime, lazy, sheet);
   autoFitWrappedRows(runtime, sheet, lazy, read.screen, window);
-  await loadFrozenColumnStrip(runtime, sheet, metadata, window, task);
-  await loadFrozenRowStrip(runtime, sheet, metadata, window, task);
+  for (const strip of frozenStrips(metadata, window)) await loadFrozenStrip(runtime, sheet, metadata, strip, task);
   return true;
 }
 
-/** Loads the cells of frozen columns in the rows of the window, since these are also visible. */
-async function loadFrozenColumnStrip(
-  runtime: GridRuntime,
-  sheet: FWorksheet,
-  metadata: WorksheetMetadata,
-  window: CellArea,
-  task: LoadTask,
-): Promise<void> {
-  const frozen = metadata.freeze?.frozenColumns ?? 0;
-  if (frozen < 1 || frozen > MAX_FROZEN_LINES || window.startColumn < frozen) return;
-  const sheetId = sheet.getSheetId();
-  const key = [sheetId, window.startRow, window.endRow].join(":");
-  await loadStrip(runtime, sheet, metadata, { ...window, startColumn: 0, endColumn: frozen - 1 }, [sheetId, key], task);
+/** The frozen columns beside a window and the frozen rows above it, which are visible wherever people scroll. */
+function frozenStrips({ freeze }: WorksheetMetadata, window: CellArea): (readonly [name: string, strip: CellArea])[] {
+  const { frozenColumns = 0, frozenRows = 0 } = freeze ?? {};
+  const isApart = (frozen: number, start: number) => frozen > 0 && frozen <= MAX_FROZEN_LINES && start >= frozen;
+  return [
+    ...(isApart(frozenColumns, window.startColumn)
+      ? [["columns", { ...window, startColumn: 0, endColumn: frozenColumns - 1 }] as const]
+      : []),
+    ...(isApart(frozenRows, window.startRow)
+      ? [["rows", { ...window, startRow: 0, endRow: frozenRows - 1 }] as const]
+      : []),
+  ];
 }
 
-/** Loads the cells of frozen rows in the columns of the window. */
-async function loadFrozenRowStrip(
+async function loadFrozenStrip(
   runtime: GridRuntime,
   sheet: FWorksheet,
   metadata: WorksheetMetadata,
-  window: CellArea,
-  task: LoadTask,
-): Promise<void> {
-  const frozen = metadata.freeze?.frozenRows ?? 0;
-  if (frozen < 1 || frozen > MAX_FROZEN_LINES || window.startRow < frozen) return;
-  const place = `${sheet.getSheetId()} rows`;
-  const key = [place, window.startColumn, window.endColumn].join(":");
-  await loadStrip(runtime, sheet, metadata, { ...window, startRow: 0, endRow: frozen - 1 }, [place, key], task);
-}
-
-async function loadStrip(
-  runtime: GridRuntime,
-  sheet: FWorksheet,
-  metadata: WorksheetMetadata,
-  strip: CellArea,
-  [place, key]: readonly [place: string, key: string],
+  [name, strip]: readonly [name: string, strip: CellArea],
   task: LoadTask,
 ): Promise<void> {
   const { state: lazy } = task;
+  const place = `${sheet.getSheetId()} ${name}`;
+  const key = areaAddress(strip);
   if (lazy.frozenStripKeys.get(place) === key) return;
   lazy.frozenStripKeys.set(place, key);
   const forget = () => lazy.frozenStripKeys.delete(place);
