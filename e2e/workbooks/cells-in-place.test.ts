@@ -11,8 +11,8 @@ const [CELL, HEADINGS] = [
   { width: 46, height: 20 },
 ];
 
-async function open() {
-  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
+async function open(after = "") {
+  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows, after }]), name: "a.xlsx" });
   await opened.untilOpen();
   const canvas = await opened.page.locator("canvas[id^=univer-sheet-main-canvas]").boundingBox();
   if (!canvas) throw new Error("There is no grid.");
@@ -37,6 +37,27 @@ test("what is being typed goes along with its cell, and never over the headings"
   const cut = () => field.evaluate(({ style }) => Number.parseFloat(style.clipPath.replace("inset(", "")));
   await expect.poll(async () => (await top()) + (await cut())).toBe(HEADINGS.height);
   await page.keyboard.press("Enter");
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("the icons of a conditional format are there without a touch", async () => {
+  const values = [0, 33, 67].map((value) => `<cfvo type="percent" val="${value}"/>`).join("");
+  const { page, canvas, problems, close } = await open(
+    `<conditionalFormatting sqref="A2"><cfRule type="iconSet" priority="1"><iconSet>${values}</iconSet></cfRule></conditionalFormatting>`,
+  );
+  /** A screenshot of the left of a cell in the first column, without the lines around it. */
+  const besideNumber = (row: number) =>
+    page.screenshot({
+      clip: {
+        x: canvas.x + HEADINGS.width + 2,
+        y: canvas.y + HEADINGS.height + row * CELL.height + 3,
+        width: 20,
+        height: 14,
+      },
+    });
+  await expect.poll(async () => (await besideNumber(1)).equals(await besideNumber(4))).toBe(false);
+  expect((await besideNumber(3)).equals(await besideNumber(4))).toBe(true);
   expect(problems).toEqual([]);
   await close();
 });

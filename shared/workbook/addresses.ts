@@ -161,7 +161,14 @@ export function grownWithTable(area: CellArea, table: CellArea, size: TableGrowt
   return takesIn ? grownArea(area, { ...size, columns: isSameArea(area, table) ? size.columns : 0 }) : area;
 }
 
-/** A unique number for a cell, for sets and maps. */
+const KEYS_A_COLUMN = FORMULA_MAX_ROW + 1;
+
+/** A unique number for a cell, for sets and maps. It is never 0, so that it can be tested like any optional value. */
 export function cellKey(row: number, column: number): number {
-  return column * (FORMULA_MAX_ROW + 1) + row;
+  return (column + 1) * KEYS_A_COLUMN + row;
+}
+
+/** The cell for which `cellKey` returned this number. */
+export function placeOfKey(key: number): CellPosition {
+  return { row: key % KEYS_A_COLUMN, column: Math.floor(key / KEYS_A_COLUMN) - 1 };
 }

@@ -1,5 +1,5 @@
 import type { CellScalar, WorkbookStyleEdit } from "../../../shared/workbook/index.ts";
-import { type CellKey, cellKeyOf, type JournalCell } from "./edit-journal.ts";
+import { type CellKey, cellKeyOf, type JournalCell, placeOfKey } from "./edit-journal.ts";
 
 let latest = 0;
 
@@ -89,7 +89,8 @@ export class CellEdits implements Map<CellKey, JournalCell> {
   }
 
   get(key: CellKey): JournalCell | undefined {
-    return this.at(Number.parseInt(key, 10), Number(key.slice(key.indexOf(":") + 1)));
+    const { row, column } = placeOfKey(key);
+    return this.at(row, column);
   }
 
   has(key: CellKey): boolean {

@@ -1,6 +1,5 @@
 /** The journal: all changes since the workbook was opened or last saved. A save is made from it. */
 import type {
-  CellPosition,
   CellScalar,
   RichRun,
   SheetTable,
@@ -19,17 +18,10 @@ import type { CellEdits } from "./cell-edits.ts";
 /** The id of a sheet, which is the same in the grid and in the file's records. */
 export type SheetId = string;
 
-/** The place of a cell as "row:column", counted from zero. */
-export type CellKey = string;
+/** The place of a cell, as `cellKeyOf` gives it. */
+export type CellKey = number;
 
-export function cellKeyOf(row: number, column: number): CellKey {
-  return `${row}:${column}`;
-}
-
-export function placeOfKey(key: CellKey): CellPosition {
-  const end = key.indexOf(":");
-  return { row: Number(key.slice(0, end)), column: Number(key.slice(end + 1)) };
-}
+export { cellKey as cellKeyOf, placeOfKey } from "../../../shared/workbook/index.ts";
 
 export interface JournalCell {
   readonly row: number;

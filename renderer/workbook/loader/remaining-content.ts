@@ -7,9 +7,13 @@ import { loadWholeWorkbook } from "./whole-workbook.ts";
 const QUIET_MS = 1500;
 
 /** Loads the rest after the first window: the whole workbook, or only the formulas of a large one. */
-export async function loadRemainingContent(task: LoadTask, tell: (done: number) => void): Promise<void> {
+export async function loadRemainingContent(
+  task: LoadTask,
+  tell: (done: number) => void,
+  untilDrawn: Promise<void>,
+): Promise<void> {
   const { state: lazy, runtime, workbook } = task;
-  if (lazy.formulaMode) return loadWholeWorkbook(task, tell);
+  if (lazy.formulaMode) return loadWholeWorkbook(task, tell, untilDrawn);
   await pause(QUIET_MS);
   for (const { id } of lazy.file.sheets) {
     if (!task.isCurrent()) return;

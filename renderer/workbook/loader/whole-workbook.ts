@@ -24,8 +24,12 @@ import { canGridCompute } from "./formula-mode.ts";
 import type { LoadTask } from "./visible-window.ts";
 import { writeWindow } from "./window-writer.ts";
 
-/** Loads all sheets, beginning with the visible one. */
-export async function loadWholeWorkbook(task: LoadTask, tell: (done: number) => void = () => {}): Promise<void> {
+/** Loads all sheets, beginning with the visible one. The host reads while the first screen is drawn. */
+export async function loadWholeWorkbook(
+  task: LoadTask,
+  tell: (done: number) => void = () => {},
+  untilDrawn?: Promise<void>,
+): Promise<void> {
   const { state: lazy, workbook } = task;
   if (!workbook || lazy.flags.preloadComplete) return;
   const shown = workbook.getActiveSheet().getSheetId();
@@ -34,7 +38,7 @@ export async function loadWholeWorkbook(task: LoadTask, tell: (done: number) => 
   let before = 0;
   for (const metadata of sheets) {
     const sheet = workbook.getSheetBySheetId(metadata.id);
-    if (sheet) await loadSheet(task, sheet, metadata, (rows) => tell((before + rows) / all));
+    if (sheet) await loadSheet(task, sheet, metadata, (rows) => tell((before + rows) / all), untilDrawn);
     if (!task.isCurrent()) return;
     before += metadata.rowCount;
   }
@@ -61,6 +65,7 @@ async function loadSheet(
   sheet: FWorksheet,
   metadata: WorksheetMetadata,
   tell: (rows: number) => void,
+  untilDrawn: Promise<void> | undefined,
 ): Promise<void> {
   const { state: lazy, runtime } = task;
   const { id } = metadata;
@@ -87,6 +92,7 @@ async function loadSheet(
     return { windows, reading };
   };
   let ahead = readFrom(0, extent);
+  await untilDrawn;
   let sliceEnd = performance.now() + SLICE_MS;
   for (let startRow = 0; startRow < extent.rows; ) {
     const { windows, reading } = ahead;

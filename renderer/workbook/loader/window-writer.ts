@@ -50,7 +50,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
     });
     addComputedCells(matrix, hostResults(lazy, sheetId), [window, ...(cleared ? [cleared] : [])]);
     addSessionEdits(matrix, lazy.editJournal, sheet, window);
-    writeCells(runtime, sheet, window, matrix);
+    writeCells(runtime, sheet, window, matrix, lazy.loadedRanges.get(sheetId));
   });
 }
 

@@ -134,9 +134,11 @@ function computedByGrid(
       return isSmaller ? positionsIn({ ...area, endRow, endColumn }).filter(isLeft) : [];
     };
     /** Formulas that came with the file only fill several cells if they are marked. */
-    const canSpill = (row: number, column: number) =>
-      cells.getValue(row, column)?.ref !== undefined ||
-      !state.formulasOfFile.get(sheetId)?.has(keyInFile(row, column) ?? "");
+    const canSpill = (row: number, column: number) => {
+      const key = keyInFile(row, column);
+      const isOfFile = key !== undefined && state.formulasOfFile.get(sheetId)?.has(key) === true;
+      return cells.getValue(row, column)?.ref !== undefined || !isOfFile;
+    };
     const compareFormula = (row: number, column: number) => {
       const cell = cells.getValue(row, column);
       const isOutdated = isOutdatedAt(row, column);

@@ -145,11 +145,11 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   await buildWorkbookPage();
   origin ??= serve();
   browser ??= launchBrowser();
-  const host = await createTestHost(options);
+  // As in the program, the host opens the file while the browser starts the page.
+  const [page, host] = await Promise.all([(await browser).newPage(), createTestHost(options)]);
   const { width = 1440, height = 900, theme = "light" } = options;
   const own = typeof options.answers === "function" ? options.answers(host) : options.answers;
   const answers: Answers = { ...host.answers, getTheme: () => theme, ...own };
-  const page = await (await browser).newPage();
   page.setDefaultTimeout(PATIENCE_MS);
   await page.setViewportSize({ width, height });
   const problems: string[] = [];

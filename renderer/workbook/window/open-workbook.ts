@@ -192,11 +192,11 @@ function scheduleOpenedWorkbookLoad(
     async (task) => {
       if (task.state !== lazy || task.runtime !== runtime) return;
       // The timer is needed, since code directly after the callback would still run before the frame is painted.
-      await new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      const untilDrawn = new Promise<void>((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const goesOn = () => !cancelled && task.isCurrent() && token === newestOpen && isWanted();
       if (goesOn())
         await withLoadingShown(lazy, (report) =>
-          loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn }, report),
+          loadRemainingContent({ ...task, state: lazy, isCurrent: goesOn }, report, untilDrawn),
         );
       scheduleFormulaSync(runtime, view.lazyWorkbookRef);
     },

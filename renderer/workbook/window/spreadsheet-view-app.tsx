@@ -1,5 +1,6 @@
 /** The window of a workbook: the ribbon, the grid with its formula bar and tabs, and the status bar. */
 import { useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { useStore } from "zustand";
 import { Button, classNames, PagePart, ProgressBar, StatusBar, UiRoot } from "../../ui-kit/index.ts";
@@ -22,10 +23,15 @@ import styles from "./window.module.css";
 
 /** Shows the window. It may not be known yet which workbook it will have, since pages are started in advance. */
 export function showWindow(queuedWorkbookAtBoot: Promise<boolean>): void {
-  createRoot(document.getElementById("root") ?? document.body).render(
-    <UiRoot>
-      <SpreadsheetViewApp queuedWorkbookAtBoot={queuedWorkbookAtBoot} />
-    </UiRoot>,
+  const root = createRoot(document.getElementById("root") ?? document.body);
+  // The browser keeps compiled only what has run by the end of this task. If the window were drawn in a later one, most
+  // functions of the start would be compiled anew each time.
+  flushSync(() =>
+    root.render(
+      <UiRoot>
+        <SpreadsheetViewApp queuedWorkbookAtBoot={queuedWorkbookAtBoot} />
+      </UiRoot>,
+    ),
   );
 }
 

@@ -12,7 +12,7 @@ import {
 import { readsOtherWorkbooks } from "../../../../xlsx-runtime/formulas/index.ts";
 import { FIXED_ARRAY } from "../../formulas/index.ts";
 import { gridValue } from "../../grid/index.ts";
-import { cellKeyOf, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
+import { type CellKey, cellKeyOf, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
 import { coveringStyleIdOf, styleIdOf } from "../style-ids.ts";
 import { applyPivotBandFills, applyTableLooks } from "./bands.ts";
 import { buildRichCell } from "./rich-cell.ts";
@@ -59,7 +59,7 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
     const covers = hasOtherBeneath?.(row, column, styleIndex ?? 0);
     line[column] = covers ? { ...shown, s: coveringStyleIdOf(styleIndex ?? 0) } : shown;
   }
-  let styleAt: ReadonlyMap<string, number | undefined> | undefined;
+  let styleAt: ReadonlyMap<CellKey, number | undefined> | undefined;
   const paint = (row: number, column: number, look: IStyleData) => {
     if (isKept(row, column)) return;
     const cell = matrix[row]?.[column] ?? {};

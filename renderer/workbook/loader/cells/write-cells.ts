@@ -1,27 +1,37 @@
 import type { ICellData } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { areasTouch, type CellArea, FORMULA_MAX_COLUMN } from "../../../../shared/workbook/index.ts";
+import { areaHolds, type CellArea } from "../../../../shared/workbook/index.ts";
 import { applyMutation, type GridRuntime, targetOf, visibleRange } from "../../grid/index.ts";
 import type { CellMatrix } from "./cell-matrix.ts";
 
 /**
  * Writes cells of the file into a sheet, which takes over the rows of the matrix. They are written directly into its
  * model. The framework's mutation compares the formats of every cell, which takes ten times as long. To have the area
- * redrawn, its corners are then set to their present contents by a mutation.
+ * redrawn, its corners are then set to their present contents by a mutation. `known` is the area that already has these
+ * cells, and needn't be redrawn.
  */
-export function writeCells(runtime: GridRuntime, sheet: FWorksheet, area: CellArea, matrix: CellMatrix): void {
+export function writeCells(
+  runtime: GridRuntime,
+  sheet: FWorksheet,
+  area: CellArea,
+  matrix: CellMatrix,
+  known?: CellArea,
+): void {
   const rows = sheet.getSheet().getCellMatrix().getMatrix();
   for (const row in matrix) rows[row] = rows[row] ? Object.assign(rows[row], matrix[row]) : (matrix[row] ?? {});
-  if (isInSight(sheet, area)) redrawCells(runtime, sheet, area);
+  if (showsNewCells(sheet, area, known)) redrawCells(runtime, sheet, area);
 }
 
-/** Whether an area may be visible. True if that is unknown. */
-function isInSight(sheet: FWorksheet, area: CellArea): boolean {
+/** Whether an area may be visible, and not only its known cells. True if that is unknown. */
+function showsNewCells(sheet: FWorksheet, area: CellArea, known: CellArea | undefined): boolean {
   if (sheet.getWorkbook().getActiveSheet(true)?.getSheetId() !== sheet.getSheetId()) return false;
   const visible = visibleRange(sheet);
+  if (!visible) return true;
   // Text can overflow from cells outside the visible columns.
-  return !visible || areasTouch(area, { ...visible, startColumn: 0, endColumn: FORMULA_MAX_COLUMN });
+  const startRow = Math.max(area.startRow, visible.startRow);
+  const endRow = Math.min(area.endRow, visible.endRow);
+  return startRow <= endRow && !(known && areaHolds(known, { ...area, startRow, endRow }));
 }
 
 /** Empties an area, except for cells for which `isKept` returns true. */

@@ -5,6 +5,7 @@ import {
   acrossSaves,
   appendStructuralOps,
   CellEdits,
+  type CellKey,
   cellKeyOf,
   countPendingEdits,
   type JournalCell,
@@ -75,8 +76,8 @@ export function protectCells(target: GridTarget, argument: string, context: View
 
   const journal = state.editJournal;
   const cells = journal.cells.get(sheetId) ?? new CellEdits();
-  const before = new Map<string, JournalCell | undefined>();
-  const after = new Map<string, JournalCell>();
+  const before = new Map<CellKey, JournalCell | undefined>();
+  const after = new Map<CellKey, JournalCell>();
   for (const { startRow, endRow, startColumn, endColumn } of areas)
     for (let row = startRow; row <= endRow; row++)
       for (let column = startColumn; column <= endColumn; column++) {
@@ -85,7 +86,7 @@ export function protectCells(target: GridTarget, argument: string, context: View
         before.set(key, cell);
         after.set(key, { row, column, hasValue: false, value: null, ...cell, style: { ...cell?.style, ...style } });
       }
-  function put(entries: ReadonlyMap<string, JournalCell | undefined>): void {
+  function put(entries: ReadonlyMap<CellKey, JournalCell | undefined>): void {
     const current = journal.cells.get(sheetId) ?? new CellEdits();
     for (const [key, cell] of entries)
       if (cell) current.set(key, cell);
