@@ -19,6 +19,7 @@ import {
   SetWorksheetRightToLeftMutation,
   ToggleGridlinesMutation,
 } from "@univerjs/sheets";
+import { maxOf } from "../../../shared/index.ts";
 import {
   addTo,
   changeOf,
@@ -89,7 +90,7 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
   const { cellData = {} } = sheet;
   const rows = Object.keys(cellData).map(Number);
   const columns = Object.values(cellData).flatMap((cells) => Object.keys(cells ?? {}).map(Number));
-  const area = { startRow: 0, endRow: Math.max(...rows), startColumn: 0, endColumn: Math.max(0, ...columns) };
+  const area = { startRow: 0, endRow: maxOf(rows, 0), startColumn: 0, endColumn: maxOf(columns, 0) };
   const cells = rows.length > 0 ? recordArea(recording, id, area) : undefined;
   return joined([
     added,

@@ -302,6 +302,20 @@ test("a removed sheet comes back with its charts and shapes, whenever the workbo
   }
 });
 
+test("a removed sheet with very many cells comes back after a save", async () => {
+  const columns = Array.from({ length: 1000 }, (_, at) => `<c><v>${at}</v></c>`).join("");
+  const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}">${columns}</row>`).join("");
+  const bytes = smallWorkbook([{ name: "Short", rows: "" }, { name: "Long", rows }]);
+  const book = await openBook(bytes);
+  const names = () => book.workbook.getSheets().map((sheet) => sheet.getSheetName());
+  await book.change({ op: "delete_sheet", sheetId: "sheet-2" });
+  await book.save();
+  await book.runtime.api.undo();
+  expect(names()).toEqual(["Short", "Long"]);
+  await book.runtime.api.redo();
+  expect(names()).toEqual(["Short"]);
+});
+
 test("a removed sheet comes back with all that lies over its cells, also what no save had seen", async () => {
   const place = { sheetId: "sheet-2" };
   const book = await openBook(
