@@ -31,6 +31,13 @@ const common = {
   globalSetup: "scripts/run-folder.ts",
 };
 
+/** These tests start real browsers, so they run after the others, which would fill the processor beside them. */
+const withBrowsers = {
+  sequence: { groupOrder: 1 },
+  // Each test runs a main process and a browser. Together, they need little more than one processor core.
+  ...(!isLimited && { maxWorkers: "75%" }),
+};
+
 export default defineConfig({
   test: {
     reporters: ["dot"],
@@ -55,18 +62,15 @@ export default defineConfig({
           restoreMocks: true,
         },
       },
-      // These tests start real browsers, so they run separately after the others.
-      { test: { ...common, name: "packages", include: ["packages/**/*.test.ts"], sequence: { groupOrder: 1 } } },
+      { test: { ...common, ...withBrowsers, name: "packages", include: ["packages/**/*.test.ts"] } },
       {
         test: {
           ...common,
+          ...withBrowsers,
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           globalSetup: [common.globalSetup, "e2e/driver/build-first.ts"],
           isolate: false,
-          // Each test runs a main process and a browser. Together, they need little more than one processor core.
-          ...(!isLimited && { maxWorkers: "75%" }),
-          sequence: { groupOrder: 2 },
           // Each step of a test has its own time limit. This one is for tests that hang elsewhere.
           testTimeout: 900_000,
           hookTimeout: 300_000,

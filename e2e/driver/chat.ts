@@ -4,7 +4,7 @@ import type { Frame, Locator, Page } from "playwright-core";
 import type { ScriptedModel, ScriptedReply } from "../../ai-core/testing/index.ts";
 import { addModel, sidebarOf, threadListOf } from "./conversation.ts";
 import { type Launcher, startLauncher } from "./launcher.ts";
-import { startScriptedModel } from "./models.ts";
+import { startScriptedModel, storeModelIn } from "./models.ts";
 import type { Home } from "./program.ts";
 import { until } from "./waiting.ts";
 
@@ -12,13 +12,23 @@ export const CHAT_API_KEY = "k3y-0f-the-person-4471";
 
 /** Starts the program, and waits for its home screen. The model is closed when the program ends. */
 export async function startChat(home: Home, env?: NodeJS.ProcessEnv): Promise<Chat> {
-  const chat = await startChatWithoutModel(home, env);
-  await chat.addModel();
+  const scripted = await startScriptedModel(home);
+  await storeModelIn(home, scripted.model.url, CHAT_API_KEY, scripted.env);
+  const chat = await startWith(scripted, home, env);
+  await chat.page.getByRole("button", { name: "模型：small" }).waitFor();
+  await chat.editor.waitFor();
   return chat;
 }
 
 export async function startChatWithoutModel(home: Home, env?: NodeJS.ProcessEnv): Promise<Chat> {
-  const scripted = await startScriptedModel(home);
+  return startWith(await startScriptedModel(home), home, env);
+}
+
+async function startWith(
+  scripted: Awaited<ReturnType<typeof startScriptedModel>>,
+  home: Home,
+  env?: NodeJS.ProcessEnv,
+): Promise<Chat> {
   const launcher = await startLauncher(home, { env: { ...scripted.env, ...env } }).catch(async (error) => {
     await scripted.model.close();
     throw error;

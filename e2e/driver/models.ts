@@ -1,7 +1,11 @@
 /** What the program needs for using a model: a store for keys, and the model itself. */
+import { randomUUID } from "node:crypto";
 import { chmodSync } from "node:fs";
 import { delimiter } from "node:path";
+import { openStringCipher } from "@quorvel/desktop/secrets";
 import { SCRIPTED_HOSTS, ScriptedModel } from "../../ai-core/testing/index.ts";
+import type { StoredModel } from "../../backend/models/index.ts";
+import { KeyVault, Store } from "../../backend/store/index.ts";
 import type { Home } from "./program.ts";
 
 /** The tools for storing keys on Linux and macOS. On macOS, a separate home folder has no keychain. */
@@ -32,4 +36,42 @@ export async function startScriptedModel(home: Home): Promise<{ model: ScriptedM
     SCRIPTED_MODEL: JSON.stringify({ port: model.port, hosts: SCRIPTED_HOSTS }),
   };
   return { model, env };
+}
+
+/**
+ * Stores a model in a home folder before the program is started there with `env`. The program then finds it as if the
+ * person had added it earlier.
+ */
+export async function storeModelIn(home: Home, baseUrl: string, apiKey: string, env: NodeJS.ProcessEnv): Promise<void> {
+  const accountRef = randomUUID();
+  const model: StoredModel = {
+    id: randomUUID(),
+    icon: "",
+    labels: [],
+    name: "small",
+    protocol: "openai",
+    providerName: "",
+    serviceType: "custom",
+    accountRef,
+    baseUrl,
+    apiKeySuffix: apiKey.slice(-4),
+    hasKey: true,
+  };
+  const folder = home.path(".quorvel/backend");
+  const store = await Store.open(folder);
+  const keys = await new KeyVault(store, () => openCipher(folder, env)).unlock();
+  keys.keep(accountRef, apiKey);
+  store.save("models", model);
+  await store.close();
+}
+
+/** Opens the key store of `env`. Its tools are looked up in the path of this process. */
+async function openCipher(folder: string, env: NodeJS.ProcessEnv) {
+  const { PATH } = process.env;
+  process.env.PATH = env.PATH;
+  try {
+    return await openStringCipher("Quorvel backend", folder);
+  } finally {
+    process.env.PATH = PATH;
+  }
 }

@@ -1,7 +1,12 @@
 /** This isn't exported by index.ts, since benchmarks and screenshots don't load Vitest. */
+import type { Page } from "playwright-core";
 import { expect, onTestFailed, onTestFinished } from "vitest";
 import { Home, type Program } from "./program.ts";
 import { nextEditor, type SlidesEditor, startSlides } from "./slides.ts";
+import { until } from "./waiting.ts";
+import { pressClose } from "./window.ts";
+
+const CLICK_MS = 2000;
 
 let shared: { readonly home: Home; readonly started: Promise<Program> } | undefined;
 let decks = 0;
@@ -29,14 +34,30 @@ export async function openNextDeck(deck: Uint8Array): Promise<SlidesEditor> {
   program.launchAgain([path]);
   const editor = await nextEditor(program, path);
   onTestFinished(async ({ task }) => {
-    if (task.result?.state === "fail") shown = await program.shown();
+    if (task.result?.state === "fail") {
+      shown = await program.shown();
+      return;
+    }
     await editor.page.evaluate("localStorage.clear()");
-    // The window is closed directly, since the program would ask about unsaved changes.
-    await editor.window.close();
+    await closeUnsaved(editor.window);
     expect(program.problems).toEqual([]);
     expect(home.log).not.toContain("mainProcessFault");
   });
   return editor;
+}
+
+/**
+ * Closes a window as a person does. The program would take one that closes by itself for a crash, and ask in another
+ * window what to do with its document, which takes the focus from the next editor.
+ */
+async function closeUnsaved(window: Page): Promise<void> {
+  await pressClose(window);
+  const discard = window.locator("dialog[open]").getByRole("button", { name: "不保存", exact: true });
+  await until("the window's end", async () => {
+    if (window.isClosed()) return true;
+    if (await discard.isVisible().catch(() => false)) await discard.click({ timeout: CLICK_MS }).catch(() => {});
+    return false;
+  });
 }
 
 export async function endSlides(): Promise<void> {

@@ -1,9 +1,12 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { nextEditor, openDeck, type SlidesEditor, startSlides } from "../driver/index.ts";
+import { nextEditor, type SlidesEditor, startSlides } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
+
+afterAll(endSlides);
 
 const [CUT, COPY, PASTE] = ["ControlOrMeta+x", "ControlOrMeta+c", "ControlOrMeta+v"];
 const at = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
@@ -14,7 +17,7 @@ async function pasteSlide(editor: SlidesEditor): Promise<void> {
 }
 
 test("several slides are cut and pasted together, in one step", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("ABCD"));
+  const editor = await openNextDeck(letteredDeck("ABCD"));
   await thumbnail(editor, 1).click();
   await thumbnail(editor, 3).click({ modifiers: ["ControlOrMeta"] });
   await editor.press(CUT);
@@ -27,7 +30,7 @@ test("several slides are cut and pasted together, in one step", async () => {
 });
 
 test("the clipboard keys take slides in the strip and elements on the stage", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("ABCD"));
+  const editor = await openNextDeck(letteredDeck("ABCD"));
   await thumbnail(editor, 4).click();
   await editor.press(COPY, "Home", PASTE);
   await thumbnail(editor, 5).waitFor();
@@ -107,7 +110,7 @@ test("a slide pastes into another window in all three modes", async () => {
 });
 
 test("text and a picture from another program become a text box and a picture", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   const copyOutside = (item: string) =>
     editor.window.evaluate(`navigator.clipboard.write([new ClipboardItem(${item})])`);
   const slideXml = async () => (await savedDeck(editor)).slides[0]?.xml;
@@ -127,7 +130,7 @@ test("text and a picture from another program become a text box and a picture", 
 });
 
 test("cells from a workbook become a table, or fill the one that is typed in, which grows", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   const paste = async (text: string) => {
     const formats = { "text/plain": text, "text/html": "<table><tr><td></table>" };
     const picture = `"image/png": new OffscreenCanvas(80, 40).getContext("2d").canvas.convertToBlob()`;
@@ -160,7 +163,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
     ["ab", "cd", "ef"].map((row) => [...row]),
     { box: at(100, 100, 400, 180) },
   );
-  const editor = await openDeck(testHome(), buildDeck({ slides: [table] }));
+  const editor = await openNextDeck(buildDeck({ slides: [table] }));
   const cell = (row: number, col: number) => [200 + 200 * col, 130 + 60 * row] as const;
   const choose = async (from: readonly [number, number], to: readonly [number, number]) => {
     await editor.press("Escape");

@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
-import { openDeck, pickPath } from "../driver/index.ts";
+import { afterAll, expect, test } from "vitest";
+import { pickPath } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
 
+afterAll(endSlides);
+
 test("theme, size and backgrounds reach the saved file", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  const editor = await openNextDeck(letteredDeck("AB"));
   const backgrounds = async () =>
     (await savedDeck(editor)).slides.map(({ xml }) => xml.match(/<p:bgPr><a:(\w+)/)?.[1] ?? "none");
   await editor.tab("设计");
@@ -32,7 +35,7 @@ test("theme, size and backgrounds reach the saved file", async () => {
 });
 
 test("a typeface and the theme's colours are changed all over the deck, and an undo leads to its slide", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  const editor = await openNextDeck(letteredDeck("AB"));
   const dialog = editor.page.getByRole("dialog");
   await editor.button("替换字体").click();
   await dialog.getByRole("combobox", { name: "替换为" }).click();
@@ -65,7 +68,7 @@ test("a typeface and the theme's colours are changed all over the deck, and an u
 
 test("a picked picture becomes a background, and can be tiled", async () => {
   const home = testHome();
-  const editor = await openDeck(home, letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   await thumbnail(editor, 1).click({ button: "right" });
   await editor.choose("设置背景格式");
   await editor.page.getByText("图片填充").click();
@@ -75,7 +78,7 @@ test("a picked picture becomes a background, and can be tiled", async () => {
 });
 
 test("in the master view an edit can be saved and undone without leaving", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   const layoutShapes = async () => (await editor.save())("ppt/slideLayouts/slideLayout1.xml").match(/<p:sp>/g)?.length;
   await editor.tab("视图");
   await editor.button("幻灯片母版").click();
@@ -102,7 +105,7 @@ test("in the master view an edit can be saved and undone without leaving", async
 });
 
 test("comments are added and deleted, and a window of its own offers nothing that needs a conversation", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("AB"));
+  const editor = await openNextDeck(letteredDeck("AB"));
   await thumbnail(editor, 2).click();
   await editor.tab("审阅");
   await editor.button("新建批注").click();

@@ -1,11 +1,14 @@
 import { decode } from "fast-png";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { openPptx } from "../../pptx-runtime/file/index.ts";
 import { buildDeck, buildFont, corpusDecks, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { openDeck, pickPath } from "../driver/index.ts";
+import { pickPath } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck } from "./slide-list.ts";
+
+afterAll(endSlides);
 
 test("text is drawn in the font that its deck embeds", async () => {
   const run = `<a:r><a:rPr sz="20000">${solidFillXml("FF0000")}<a:latin typeface="Boxes"/></a:rPr><a:t>V</a:t></a:r>`;
@@ -18,7 +21,7 @@ test("text is drawn in the font that its deck embeds", async () => {
     },
     parts: { "ppt/fonts/1.fntdata": buildFont({ family: "Boxes", advance: 1000 }) },
   });
-  const editor = await openDeck(testHome(), deck);
+  const editor = await openNextDeck(deck);
   // In this font, the letter V is a filled rectangle of 180 by 140 points, which is much larger than the area of any
   // real letter.
   const inkInPoints = async () => {
@@ -30,7 +33,7 @@ test("text is drawn in the font that its deck embeds", async () => {
 });
 
 test("notes are saved by key without leaving the field, and the clipboard keys act on them", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   const notes = editor.page.getByLabel("演讲者备注");
   await notes.click();
   await editor.type("先讲结论");
@@ -48,7 +51,7 @@ const corpus = corpusDecks();
 // An error while a slide is drawn isn't caught, so the test fails.
 test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn", async () => {
   const home = testHome();
-  const editor = await openDeck(home, letteredDeck("A"));
+  const editor = await openNextDeck(letteredDeck("A"));
   for (const { name, bytes } of corpus) {
     const count = await slideCountOf(bytes);
     if (count === 0) continue;

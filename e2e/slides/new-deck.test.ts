@@ -1,12 +1,14 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
-import { compose, openDeck, pickPath, type SlidesEditor, until } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import { compose, pickPath, type SlidesEditor, until } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { discPng } from "./format-deck.ts";
+
+afterAll(endSlides);
 
 /** Opens a blank deck, which takes keys at once. */
 async function openBlank(slideCount?: number): Promise<SlidesEditor> {
-  const editor = await openDeck(testHome(), await createBlankPptx(slideCount));
+  const editor = await openNextDeck(await createBlankPptx(slideCount));
   await editor.hasKeys();
   return editor;
 }

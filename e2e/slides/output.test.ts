@@ -1,9 +1,12 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { decode } from "fast-png";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { buildDeck, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { answerDialog, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
+
+afterAll(endSlides);
 
 /** A deck of the format 4:3. Slide n is filled with a red of the value n, and the second slide is hidden. */
 function shadedDeck(count: number): Uint8Array {
@@ -23,7 +26,7 @@ const status = ({ page }: SlidesEditor, text: string) => page.getByTestId("statu
 
 test("exports hold exactly the visible slides at their size, and go only where the person pointed", async () => {
   const home = testHome();
-  const editor = await openDeck(home, shadedDeck(4));
+  const editor = await openNextDeck(shadedDeck(4));
   mkdirSync(home.path("out"));
   await fileMenu(editor, "导出为图片…");
   await pickPath(editor.window, home.path("out"), "folder");
@@ -85,7 +88,7 @@ test.skipIf(process.platform !== "linux")(
 
 test("a long export is stopped, and leaves no file", async () => {
   const home = testHome();
-  const editor = await openDeck(home, shadedDeck(250));
+  const editor = await openNextDeck(shadedDeck(250));
   await fileMenu(editor, "导出为 PDF…");
   await pickPath(editor.window, home.path("deck.pdf"));
   await editor.button("取消").click();
@@ -94,7 +97,7 @@ test("a long export is stopped, and leaves no file", async () => {
 });
 
 test("the print dialog shows the sheets of its range and layout, with notes that were still being typed", async () => {
-  const editor = await openDeck(testHome(), shadedDeck(6));
+  const editor = await openNextDeck(shadedDeck(6));
   const { page } = editor;
   const sheets = page.getByLabel("打印预览").locator(".page");
   const chooseLayout = async (name: string) => {
@@ -118,7 +121,7 @@ test("the print dialog shows the sheets of its range and layout, with notes that
 
 test("a file that only calls itself a picture is refused, and the clipboard is closed to a page by itself", async () => {
   const home = testHome();
-  const editor = await openDeck(home, shadedDeck(1));
+  const editor = await openNextDeck(shadedDeck(1));
   await expect(editor.ask(({ slidesApi }) => slidesApi.clipboardExternal())).rejects.toThrow();
   await expect(editor.ask(({ slidesRuntime }) => slidesRuntime.captureDisplay("made-up"))).rejects.toThrow();
   await editor.tab("插入");

@@ -1,12 +1,15 @@
 import { randomBytes } from "node:crypto";
 import { createCanvas } from "@napi-rs/canvas";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { roundTo } from "../../shared/index.ts";
 import { silentWav } from "../conversation/report-samples.ts";
-import { openDeck, pickPath, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { pickPath, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { AT, discPng, formatDeck } from "./format-deck.ts";
 import { savedDeck, thumbnail } from "./slide-list.ts";
+
+afterAll(endSlides);
 
 const SLIDE = "ppt/slides/slide1.xml";
 
@@ -31,7 +34,7 @@ async function dropFiles(editor: SlidesEditor, files: string[], at: SlidePoint):
 
 test("a picture is cropped, cut out, faded and changed", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const status = (text: string) => editor.page.getByTestId("status").getByText(text).waitFor();
   await editor.click(AT.picture);
   await editor.tab("图片格式");
@@ -63,7 +66,7 @@ test("a picture is cropped, cut out, faded and changed", async () => {
 
 test("a picture comes from a file, and takes the keys from the notes", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const notes = editor.page.getByLabel("演讲者备注");
   await notes.click();
   await editor.type("先讲结论");
@@ -81,7 +84,7 @@ test("a picture comes from a file, and takes the keys from the notes", async () 
 
 test("a photo too large for a message can be dropped and pasted too, and keeps its proportions", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const heights = async () => {
     const pictures = (await editor.save())(SLIDE).match(/<p:pic>.*?<\/p:pic>/gs) ?? [];
     return pictures.slice(1).map((xml) => {
@@ -106,7 +109,7 @@ test("a photo too large for a message can be dropped and pasted too, and keeps i
 
 test("photos that are dropped together stay on their page, though one goes on to the next", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const photos = Array.from({ length: 6 }, (_, index) => home.write(`${index}.png`, noisePng(600, 400)));
   await dropFiles(editor, photos, [700, 100]);
   await thumbnail(editor, 2).click();
@@ -116,7 +119,7 @@ test("photos that are dropped together stay on their page, though one goes on to
 
 test("a sound comes from a file, and is saved with the slide", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   await editor.tab("插入");
   await editor.button("音频").click();
   await pickPath(editor.window, home.write("晨曲.wav", silentWav()));
@@ -128,7 +131,7 @@ test("a sound comes from a file, and is saved with the slide", async () => {
 
 test("pictures come from a drop and the icon library, and a zoom leads to its slide", async () => {
   const home = testHome();
-  const editor = await openDeck(home, formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const { page } = editor;
   await dropFiles(editor, [home.write("dropped.png", discPng(100, 50))], [700, 100]);
   await page.getByRole("tab", { name: "图片格式" }).waitFor();

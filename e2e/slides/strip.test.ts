@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
-import { openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
+import { afterAll, expect, test } from "vitest";
+import { pickPath, type SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
+
+afterAll(endSlides);
 
 /** Drags a row to the upper edge of another one. */
 async function dragBefore(editor: SlidesEditor, from: number, to: number): Promise<void> {
@@ -12,7 +15,7 @@ async function dragBefore(editor: SlidesEditor, from: number, to: number): Promi
 }
 
 test("each command of the strip changes the saved order as it says, in one step", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("ABCDE", { layouts: [{}, { name: "Two Content" }] }));
+  const editor = await openNextDeck(letteredDeck("ABCDE", { layouts: [{}, { name: "Two Content" }] }));
   const pick = (number: number, ...modifiers: ("Shift" | "ControlOrMeta")[]) =>
     thumbnail(editor, number).click({ modifiers });
   const drop = async () => {
@@ -58,7 +61,7 @@ test("each command of the strip changes the saved order as it says, in one step"
 
 test("what is inserted while the strip has the focus gets the next keys, and an undo leads back to a deleted slide", async () => {
   const home = testHome();
-  const editor = await openDeck(home, letteredDeck("ABC"));
+  const editor = await openNextDeck(letteredDeck("ABC"));
   const { page } = editor;
   const press = (name: string) => editor.button(name).click();
   const inserts: Readonly<Record<string, () => Promise<unknown>>> = {
@@ -108,7 +111,7 @@ test("what is inserted while the strip has the focus gets the next keys, and an 
 });
 
 test("sections are added, renamed, filled by dragging, folded, moved and removed", async () => {
-  const editor = await openDeck(testHome(), letteredDeck("ABCD"));
+  const editor = await openNextDeck(letteredDeck("ABCD"));
   const heading = (name: string) => editor.page.getByRole("treeitem", { name, exact: true });
   const onHeading = async (name: string, command: string) => {
     await heading(name).click({ button: "right" });
@@ -139,7 +142,7 @@ test("sections are added, renamed, filled by dragging, folded, moved and removed
 });
 
 test("of a long deck only the slides in sight are drawn, as thumbnails or as an outline", async () => {
-  const editor = await openDeck(testHome(), letteredDeck(`${"A".repeat(199)}Z`));
+  const editor = await openNextDeck(letteredDeck(`${"A".repeat(199)}Z`));
   await thumbnail(editor, 1).click();
   await editor.press("End");
   await thumbnail(editor, 200).waitFor();
