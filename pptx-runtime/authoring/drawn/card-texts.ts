@@ -1,8 +1,8 @@
 /**
- * Sets the texts of the cards that agents draw: a heading, and what it says below. Where the agent leaves their sizes
- * open, they look as on the deck's own cards, and stand in the middle of the card.
+ * Sets the texts of cards that agents draw in a deck without such cards: a heading, and what it says below. Where the
+ * agent leaves their sizes open, they stand in the middle of the card.
  */
-import { clamp, compact, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
+import { groupBy, isRecord, maxOf } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -14,8 +14,8 @@ import { besideBullets, boxOf, directionOf, runsOf, textOf, withBullets } from "
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
 const BOX = /rect$/i;
-/** A heading's size in shares of the text below it, by default and at most. */
-const HEADING = { usual: 1.25, most: 1.6 };
+/** A heading's size in shares of the text below it. */
+const HEADING = 1.25;
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 /** The share of a card's height up to which its text may be as large as running text, and larger than on other cards. */
 const ROOMY = 0.7;
@@ -43,12 +43,12 @@ export function withCardTexts(
   return new Map([...sizes.values()].flatMap((group) => setAlike(group, house, page, runningPx)));
 }
 
-function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
+export function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
   const isCard = op === "addElement" && BOX.test(String(kind)) && !isRecord(bodyPr);
   return isCard && Array.isArray(paragraphs) && paragraphs.length > 1;
 }
 
-function isOpen({ paragraphs }: OpRecord): boolean {
+export function isOpen({ paragraphs }: OpRecord): boolean {
   return Array.isArray(paragraphs) && !paragraphs.flatMap(runsOf).some(({ fontSize }) => fontSize);
 }
 
@@ -63,8 +63,11 @@ function setAlike(
   const box = first && boxOf(first);
   if (!first || !box) return [];
   if (!isOpen(first)) return cards.map((op) => [op, inFrame(op, padding, padding)]);
-  const ownPx = Math.round(house.cardTexts?.detail.run.fontSize ?? runningPx);
-  const set = (px: number) => cards.map((op) => inSizes(op, px, house));
+  const { plain, figures } = house.cards ?? {};
+  // The text on cards with figures is mostly small notes.
+  const ownPx = Math.round((figures ? undefined : house.cardPx) ?? runningPx);
+  const isCentred = (plain ?? figures)?.[0]?.base.words?.looks[0]?.format.align === "center";
+  const set = (px: number) => cards.map((op) => inSizes(op, px, isCentred));
   const heightsAt = (px: number) => [...set(px), usualCard(px)].map((op) => frameHeight(op, box.w, padding));
   const heightAt = (px: number) => ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heightsAt(px), 0);
   // Larger text must not need more lines: a single character on the last one would look worse.
@@ -82,7 +85,7 @@ function setAlike(
 
 function usualCard(fontSize: number): OpRecord {
   const line = (size: number) => ({ runs: [{ text: "A", fontSize: size }] });
-  return { op: "addElement", paragraphs: [line(HEADING.usual * fontSize), ...Array(USUAL_LINES).fill(line(fontSize))] };
+  return { op: "addElement", paragraphs: [line(HEADING * fontSize), ...Array(USUAL_LINES).fill(line(fontSize))] };
 }
 
 /** The text begins at the same height on all cards, so that their headings are in line. */
@@ -95,29 +98,19 @@ function inFrame(op: OpRecord, padding: number, top: number): OpRecord {
   };
 }
 
-function inSizes(sent: OpRecord, detailPx: number, { cardTexts }: PageLook): OpRecord {
+function inSizes(sent: OpRecord, detailPx: number, isCentred: boolean): OpRecord {
   const op = besideBullets(withBullets(sent));
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
   const [first, ...others] = paragraphs.map((paragraph) => textOf([paragraph]).length);
   const hasHeading = first !== undefined && first < maxOf(others, 0);
-  const { heading, detail } = cardTexts ?? {};
-  const [headingPx, textPx] = [heading?.run.fontSize, detail?.run.fontSize];
-  const share = headingPx && textPx ? clamp(headingPx / textPx, 1, HEADING.most) : HEADING.usual;
-  const direction = directionOf(paragraphs);
+  const format = { ...directionOf(paragraphs), ...(isCentred && { align: "center" }) };
   return {
     ...op,
     paragraphs: paragraphs.map((paragraph, at) => {
       const isHeading = hasHeading && at === 0;
-      const like = isHeading ? heading : detail;
-      const isOnOwnCard = !op.fill && !op.stroke;
-      const look = compact({
-        bold: isHeading && (heading ? heading.run.bold : true) ? true : undefined,
-        color: isOnOwnCard ? like?.run.color : undefined,
-      });
-      const fontSize = Math.round(isHeading ? share * detailPx : detailPx);
-      const runs = runsOf(paragraph).map((run) => ({ ...look, ...run, fontSize }));
-      const align = (like ?? detail)?.format.align === "center" ? "center" : direction.align;
-      return { ...compact({ ...direction, align }), ...paragraph, runs };
+      const fontSize = Math.round(isHeading ? HEADING * detailPx : detailPx);
+      const runs = runsOf(paragraph).map((run) => ({ ...(isHeading && { bold: true }), ...run, fontSize }));
+      return { ...format, ...paragraph, runs };
     }),
   };
 }

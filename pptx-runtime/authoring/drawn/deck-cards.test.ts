@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { pageOf } from "../../analysis/testing/pages.ts";
 import { shapeXml, solidFillXml } from "../../testing/index.ts";
-import { nearestCard } from "./deck-cards.ts";
+import { nearestCardLook } from "./deck-cards.ts";
 
 test.each([
   ["a short Chinese sentence", "打造红色物业示范点3个", "#DDEEFF"],
@@ -13,5 +13,5 @@ test.each([
     const box = [x, 200, 300, 200].map((px) => px * EMU_PER_PX) as [number, number, number, number];
     return shapeXml({ id: 5 + at, box, properties: solidFillXml("DDEEFF"), text });
   });
-  expect(nearestCard([await pageOf(boxes)], 0)?.look?.fill).toBe(fill);
+  expect(nearestCardLook([await pageOf(boxes)], 0)?.fill).toBe(fill);
 });

@@ -8,7 +8,6 @@ import {
   fromNearest,
   hasText,
   latinLength,
-  layoutOf,
   median,
   type NodeInfo,
   nodeIndex,
@@ -16,7 +15,6 @@ import {
 } from "../../analysis/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
-import { type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
 
 /**
  * In shares of the page: the sizes of cards. Smaller boxes are labels and menus, and a larger one is the background of
@@ -36,54 +34,20 @@ export interface CardLook {
   readonly stroke?: { readonly color: string; readonly width: number };
 }
 
-/** How the texts on a card look. */
-export interface CardTexts {
-  /** Undefined if nothing on the card stands out from what is below it. */
-  readonly heading?: ParagraphLook | undefined;
-  readonly detail: ParagraphLook;
-}
-
-export interface DeckCard {
-  readonly look?: CardLook | undefined;
-  readonly texts?: CardTexts | undefined;
-}
-
 /** The size of the text on most cards. */
 export function cardTextPx(slides: readonly RenderSlide[]): number | undefined {
   return median(slides.flatMap(cardsOn).map(({ textPx }) => textPx));
 }
 
-/** Most cards on the nearest page that has any. Where each card has its own look, there is none to follow. */
-export function nearestCard(slides: readonly RenderSlide[], slideIndex: number): DeckCard | undefined {
-  return fromNearest(slides, slideIndex, (slide) => {
-    const cards = cardsOn(slide);
-    const alike = bestBy(groupBy(cards, ({ look }) => JSON.stringify(look)).values(), ({ length }) => length) ?? [];
-    const [first] = alike;
-    return first && 2 * alike.length > cards.length
-      ? { look: first.look, texts: textsOn(first.box, slide) }
-      : undefined;
-  });
+/** The look of most cards on the nearest page that has any. */
+export function nearestCardLook(slides: readonly RenderSlide[], slideIndex: number): CardLook | undefined {
+  return fromNearest(slides, slideIndex, (slide) => alikeAmong(cardsOn(slide))[0]?.look);
 }
 
-function textsOn(card: NodeInfo, slide: RenderSlide): CardTexts | undefined {
-  const nodes = nodeIndex(slide);
-  const texts = collectNodeInfos(slide)
-    .filter((info) => isOnCard(info, card))
-    .sort((a, b) => a.y - b.y);
-  const paragraphs = texts.flatMap(({ id }) => {
-    const words = layoutOf(nodes.get(id));
-    return words ? paragraphLooks(words, slide) : [];
-  });
-  const below = paragraphs.findLastIndex((paragraph, at) => isSetOff(paragraphs[at - 1], paragraph));
-  const detail = paragraphs[below] ?? bestBy(paragraphs, ({ length }) => length);
-  return detail && { detail, heading: paragraphs[below - 1] };
-}
-
-/** Tells whether a paragraph looks like a heading above another one. */
-function isSetOff(heading: ParagraphLook | undefined, { run }: ParagraphLook): boolean {
-  if (!heading) return false;
-  const { fontSize = 0, bold } = heading.run;
-  return fontSize > (run.fontSize ?? 0) || (bold === true && !run.bold);
+/** The cards of a page that look like most of them. None if each has its own look. */
+export function alikeAmong(cards: ReturnType<typeof cardsOn>) {
+  const alike = bestBy(groupBy(cards, ({ look }) => JSON.stringify(look)).values(), ({ length }) => length) ?? [];
+  return 2 * alike.length > cards.length ? alike : [];
 }
 
 /** Tells whether a text is the card's own or lies on it. */
@@ -108,7 +72,7 @@ export function cardsOn(slide: RenderSlide) {
 }
 
 /** Undefined for a card whose fill is translucent or has several colours. */
-function lookOf(node: RenderNode | undefined, { fill, strokeColor, textColor }: NodeInfo): CardLook | undefined {
+export function lookOf(node: RenderNode | undefined, { fill, strokeColor, textColor }: NodeInfo): CardLook | undefined {
   if (!node || !isShapeNode(node)) return undefined;
   const isPlain = node.fill.kind === "none" || (node.fill.kind === "solid" && node.fill.color.length === OPAQUE);
   const stroke = node.stroke && strokeColor ? { color: strokeColor, width: node.stroke.widthPx } : undefined;

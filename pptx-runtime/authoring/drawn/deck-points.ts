@@ -9,7 +9,7 @@ import { frameHeight } from "./fitted-texts.ts";
 import { boxOf, runsOf } from "./sent-texts.ts";
 
 /** Matches bullets that look the same in all fonts. Letters and private characters depend on the bullet's font. */
-const PLAIN_BULLET = /^[^\p{L}\p{N}\p{Co}]$/u;
+export const PLAIN_BULLET = /^[^\p{L}\p{N}\p{Co}]$/u;
 const MIN_POINTS = 3;
 /** In ems: the widest space between points that new lists follow. Wider ones were made to fill a page. */
 const MAX_AIR = 1;

@@ -9,13 +9,15 @@ import { bottomOf, houseStyle, type TemplateLook } from "../../analysis/index.ts
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
+import { deckCards } from "./card-models.ts";
 import { withCardTexts } from "./card-texts.ts";
-import { cardTextPx, nearestCard } from "./deck-cards.ts";
+import { cardTextPx, nearestCardLook } from "./deck-cards.ts";
 import { inDeckChart } from "./deck-charts.ts";
 import { deckPoints, inDeckPoints } from "./deck-points.ts";
 import { inDeckTable } from "./deck-tables.ts";
 import { fittedTexts } from "./fitted-texts.ts";
 import { movedIntoRoom, type Room } from "./in-room.ts";
+import { type BuiltCard, headingNotice, inEngineUnits, likeDeckCards } from "./like-cards.ts";
 import { inOpenLooks, type PageLook } from "./open-looks.ts";
 import { besideBullets, runsOf, textOf, withBullets, withRunLooks } from "./sent-texts.ts";
 
@@ -44,13 +46,12 @@ interface PageToFill extends Room {
 /** The deck's looks around a page. `ops` may give the page another background, to which the colours then adapt. */
 export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRecord[]): PageLook {
   const style = houseStyle(deck.slides, slideIndex, deck);
-  const card = nearestCard(deck.slides, slideIndex);
   const house = {
     ...style,
     bodyPx: ptToPx(style.bodyPt, deck.slides[slideIndex]?.scale ?? 1),
     cardPx: cardTextPx(deck.slides),
-    cardLook: card?.look,
-    cardTexts: card?.texts,
+    cardLook: nearestCardLook(deck.slides, slideIndex),
+    cards: deckCards(deck.slides, slideIndex),
     points: deckPoints(deck.slides, slideIndex),
   };
   const ground = ops.findLast(({ op, kind }) => op === "setBackground" && kind !== "graphics" && kind !== "reset");
@@ -61,7 +62,7 @@ export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRec
   const level = luminance(color) ?? 1;
   const ink =
     [house.detail.color, "#FFFFFF"].find((each) => each && contrastRatio(each, level) >= READABLE) ?? "#000000";
-  const { card: _card, cardLook: _look, cardTexts: _texts, ...rest } = house;
+  const { card: _card, cardLook: _look, cards: _cards, ...rest } = house;
   const table = { ...house.table, body: { fill: color, text: ink } };
   return { ...rest, background: color, paper: color, isBusy: false, detail: { ...house.detail, color: ink }, table };
 }
@@ -91,16 +92,11 @@ export function inDeckStyle(
 ) {
   const moved = movedIntoRoom(free, room, page);
   const sizes = textSizes(house, page, titlePx);
-  const cards = withCardTexts(
-    drawn.map((op) => moved.get(op) ?? op),
-    house,
-    page,
-    runningPx(house, titlePx),
-  );
-  const placed = (op: OpRecord) => {
-    const there = moved.get(op) ?? op;
-    return cards.get(there) ?? there;
-  };
+  const inPlace = (op: OpRecord) => moved.get(op) ?? op;
+  const likeCards = likeDeckCards(drawn.map(inPlace), house, page);
+  const onGround = (op: OpRecord) => likeCards.get(inPlace(op))?.op ?? inPlace(op);
+  const cards = withCardTexts(drawn.map(onGround), house, page, runningPx(house, titlePx));
+  const placed = (op: OpRecord) => cards.get(onGround(op)) ?? onGround(op);
   const looks = new Map<OpRecord, OpRecord>();
   for (const [at, op] of ops.entries()) {
     if (!drawn.includes(op)) continue;
@@ -116,7 +112,8 @@ export function inDeckStyle(
     return colorsOf(op).some((color, run) => color && color !== now[run]) ? ops.indexOf(op) : [];
   });
   const { sized, notices } = fittedTexts(
-    drawn.map((op) => looks.get(op) ?? op),
+    // Texts that are set like the deck's keep its sizes.
+    drawn.flatMap((op) => (likeCards.get(inPlace(op))?.op.bodyPr ? [] : (looks.get(op) ?? op))),
     { ...sizes, bottom: bottomOf(room.area) },
     page,
   );
@@ -127,6 +124,7 @@ export function inDeckStyle(
   if (moved.size > 0)
     notices.unshift("What you drew left the deck's place for content, and was moved there, with what belongs to it.");
   notices.push(
+    ...headingNotice(likeCards),
     ...recolored.map((at) => `ops[${at}] had text that couldn't be seen on its ground, and got another colour.`),
   );
   /**
@@ -144,9 +142,18 @@ export function inDeckStyle(
       notices.push(
         `ops[${index}] got its series's name above it, since a single series has no legend to tell its unit.`,
       );
-    return { block: chart, ...beside };
+    return {
+      block: chart,
+      ...beside,
+      captions: [...beside.captions, ...stripsOf(likeCards.get(inPlace(op)), house, page)],
+    };
   };
   return { asDrawn, asBlock, notices };
+}
+
+/** The ops that draw a card's strips, in the engine's units. */
+export function stripsOf(card: BuiltCard | undefined, { font }: PageLook, page: RenderSlide): OpRecord[] {
+  return (card?.strips ?? []).map((strip) => inEngineUnits(inFont(strip, font), page));
 }
 
 function runningPx({ bodyPx }: PageLook, titlePx: number): number {

@@ -5,7 +5,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { breaksWords, heightOf, largestFit, type TextLine, widthOf } from "../designed/type-fit.ts";
-import { boxesOf, boxOf, runsOf, textOf } from "./sent-texts.ts";
+import { boxesOf, boxOf, paragraphsOf, runsOf, textOf } from "./sent-texts.ts";
 
 /** The defaults of a text box, in points. */
 const USUAL = { size: 18, inset: 7.2 };
@@ -81,15 +81,19 @@ export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: 
   return { sized, notices };
 }
 
+/** Tells whether a text is nothing but a number with its unit. */
+export function isFigure(text: string): boolean {
+  return FIGURE.test(text);
+}
+
 /**
  * Makes the large figures in frames of the same size smaller together, until each is on one line with its unit. The text
  * beside them keeps its size.
  */
 function withWholeFigures(group: readonly SentText[], page: RenderSlide): readonly SentText[] {
-  const isFigure = (paragraph: unknown) => FIGURE.test(textOf([paragraph]));
   const shares = group.flatMap(({ op, width }) =>
     paragraphsOf(op)
-      .filter(isFigure)
+      .filter((paragraph) => isFigure(textOf([paragraph])))
       .map((paragraph) => {
         const widths = runsOf(paragraph).map((run) =>
           widthOf(String(run.text ?? ""), Number(run.fontSize) || 0, run.bold === true),
@@ -103,7 +107,7 @@ function withWholeFigures(group: readonly SentText[], page: RenderSlide): readon
     run.fontSize ? { ...run, fontSize: Math.floor(by * Number(run.fontSize)) } : run;
   return group.map((text) => {
     const paragraphs = paragraphsOf(text.op).map((paragraph) =>
-      isFigure(paragraph) ? { ...paragraph, runs: runsOf(paragraph).map(smaller) } : paragraph,
+      isFigure(textOf([paragraph])) ? { ...paragraph, runs: runsOf(paragraph).map(smaller) } : paragraph,
     );
     return { ...text, op: { ...text.op, paragraphs } };
   });
@@ -150,10 +154,6 @@ function inTallerFrame(op: OpRecord, room: number, page: RenderSlide): OpRecord 
   const needed = Math.ceil(frameHeight(op, w, insetOf(op, page)));
   const isLow = op.kind === "textbox" && needed > h && needed <= room;
   return isLow ? { ...op, offset: { ...(isRecord(op.offset) && op.offset), cy: needed } } : op;
-}
-
-function paragraphsOf({ paragraphs }: OpRecord): Record<string, unknown>[] {
-  return Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : [];
 }
 
 function allRuns({ paragraphs }: OpRecord): Record<string, unknown>[] {

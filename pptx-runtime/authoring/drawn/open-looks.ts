@@ -7,7 +7,8 @@ import { compact } from "../../../shared/index.ts";
 import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import type { CardLook, CardTexts } from "./deck-cards.ts";
+import type { DeckCards } from "./card-models.ts";
+import type { CardLook } from "./deck-cards.ts";
 import type { DeckPoints } from "./deck-points.ts";
 import { boxesOf, boxOf, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
@@ -17,7 +18,7 @@ export interface PageLook extends HouseStyle {
   /** The size of the text on the deck's cards. */
   readonly cardPx?: number | undefined;
   readonly cardLook?: CardLook | undefined;
-  readonly cardTexts?: CardTexts | undefined;
+  readonly cards?: DeckCards;
   readonly points?: DeckPoints | undefined;
   /**
    * Whether the page gets a background without a single known colour, such as a gradient. No contrast can be calculated

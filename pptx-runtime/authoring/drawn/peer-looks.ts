@@ -1,10 +1,11 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
 import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
-import { compact, groupBy, isRecord, maxOf, roundTo, sumOf } from "../../../shared/index.ts";
+import { compact, groupBy, isRecord, maxOf, roundTo } from "../../../shared/index.ts";
 import {
   bestBy,
   collectNodeInfos,
   hasText,
+  hex6,
   layoutOf,
   type NodeInfo,
   nodeIndex,
@@ -13,10 +14,12 @@ import {
   wordsOf,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { PxRect, RenderNode, RenderSlide, TextLayout } from "../../render/index.ts";
+import type { PxRect, RenderNode, RenderSlide, TextLayout, TextLine } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
-import { SPACINGS } from "./deck-points.ts";
+import { emuBox } from "../node-ops.ts";
+import { PLAIN_BULLET, SPACINGS } from "./deck-points.ts";
+import { isFigure } from "./fitted-texts.ts";
 import { areParagraphs, boxOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
 const SAME_EDGE_PX = 4;
@@ -25,7 +28,7 @@ const SIZES = ["w", "h"] as const;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
 /** The vertical alignments by their names in ops. */
-const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
+export const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
 /**
  * Completes the looks that an op leaves open by those of its peers. These are two or more elements of the same kind
@@ -63,7 +66,7 @@ function isInLine(one: PxRect, other: PxRect): boolean {
   return (isNear(one.y, other.y) && wider <= WIDER.inRow) || (isBelow && wider <= WIDER.inColumn);
 }
 
-function isSameColor(one: string | undefined, other: unknown): boolean {
+export function isSameColor(one: string | undefined, other: unknown): boolean {
   return one?.toUpperCase() === (typeof other === "string" ? other.toUpperCase() : undefined);
 }
 
@@ -96,10 +99,10 @@ export function withLooksOf(
     ...dressed,
     bodyPr: frameLike(words, node, op),
     paragraphs: paragraphs.map((paragraph, at) => {
-      const { run: { color, ...look } = {}, format: { align, ...spacing } = {} } = looks[at] ?? {};
+      const { run: { color, ...look } = {}, format: { align, ...spacing } = {}, point } = looks[at] ?? {};
       const given = compact({ ...look, fontFamily: ownFont, color: isSameGround ? color : undefined });
       const isSpaced = SPACINGS.some((key) => key in paragraph);
-      const format = { align, ...(!isSpaced && spacing), ...paragraph };
+      const format = { align, ...(!isSpaced && spacing), ...point, ...paragraph };
       return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };
     }),
   };
@@ -115,7 +118,7 @@ function frameLike(words: TextLayout, node: RenderNode | undefined, { bodyPr }: 
 }
 
 /** The insets without the margins that the outline of a rounded box adds to them. */
-function ownInsets({ insets }: TextLayout, node: RenderNode | undefined): Sides {
+export function ownInsets({ insets }: TextLayout, node: RenderNode | undefined): Sides {
   const margins = node && isShapeNode(node) && presetTextMargins(node.presetGeometry, node.box, node.adjust);
   if (!margins) return insets;
   const { l, t, r, b } = insets;
@@ -126,11 +129,12 @@ export interface ParagraphLook {
   readonly format: { readonly align: string; readonly lineSpacingPct: number; readonly spaceBeforePt: number };
   /** The format of most of its letters. */
   readonly run: RunLooks;
-  /** The number of its characters. */
-  readonly length: number;
+  /** Its bullet, if it has one that looks the same in all fonts. */
+  readonly point?: { readonly bullet: unknown; readonly marL: number; readonly indent: number } | undefined;
+  readonly isFigure: boolean;
 }
 
-export function paragraphLooks(words: TextLayout, { scale }: RenderSlide): ParagraphLook[] {
+export function paragraphLooks(words: TextLayout, page: RenderSlide): ParagraphLook[] {
   const { lines } = words;
   const starts = lines.flatMap(({ paraStart }, at) => (paraStart ? [at] : []));
   return starts.flatMap((start, index) => {
@@ -147,9 +151,18 @@ export function paragraphLooks(words: TextLayout, { scale }: RenderSlide): Parag
     const format = {
       align: first.align ?? (first.runs.some(({ rtl }) => rtl) ? "right" : "left"),
       lineSpacingPct: Math.round((100 * first.height) / (PPT_SINGLE * largest)),
-      spaceBeforePt: roundTo(gap / ptToPx(1, scale), 1),
+      spaceBeforePt: roundTo(gap / ptToPx(1, page.scale), 1),
     };
-    const run = { color: letter.color, bold: letter.bold || undefined, fontSize: roundTo(letter.fontSizePx, 1) };
-    return [{ format, run, length: sumOf(letters.map(({ text }) => text.length)) }];
+    const run = { color: letter.color, bold: letter.bold || undefined, fontSize: roundTo(letter.fontSizePx, 3) };
+    const isOne = isFigure(letters.map(({ text }) => text).join(""));
+    return [{ format, run, point: pointOf(first, page), isFigure: isOne }];
   });
+}
+
+function pointOf({ runs, marLPx = 0, indentPx = 0 }: TextLine, page: RenderSlide): ParagraphLook["point"] {
+  const [bullet, word] = [runs.find(({ isBullet }) => isBullet), runs.find(({ isBullet }) => !isBullet)];
+  if (!bullet || !PLAIN_BULLET.test(bullet.text)) return undefined;
+  const { x: marL, y: indent } = emuBox(page, { x: marLPx, y: indentPx, w: 0, h: 0 });
+  const color = bullet.color === word?.color ? undefined : hex6(bullet.color);
+  return { bullet: compact({ type: "char", char: bullet.text, font: bullet.srcFontFamily, color }), marL, indent };
 }

@@ -26,6 +26,10 @@ export function boxesOf(ops: readonly OpRecord[]): (readonly [op: OpRecord, box:
   });
 }
 
+export function paragraphsOf({ paragraphs }: OpRecord): Record<string, unknown>[] {
+  return Array.isArray(paragraphs) ? paragraphs.filter(isRecord) : [];
+}
+
 export function runsOf(paragraph: unknown): Record<string, unknown>[] {
   return isRecord(paragraph) && Array.isArray(paragraph.runs) ? paragraph.runs.filter(isRecord) : [];
 }

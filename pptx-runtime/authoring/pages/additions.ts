@@ -25,8 +25,9 @@ import { inDeckCorners } from "../drawn/card-shape.ts";
 import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
-import { inCardSize, inDeckStyle, inFont, pageLook } from "../drawn/drawing.ts";
+import { inCardSize, inDeckStyle, inFont, pageLook, stripsOf } from "../drawn/drawing.ts";
 import { besideBars, roomBeside } from "../drawn/in-room.ts";
+import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
@@ -263,7 +264,8 @@ function inSentPlace(
   const looks: OpRecord[] = [];
   const room = contentArea(page, area);
   const placed = ops.map((op) => besideBars(op, room, page));
-  const alike = placed.map((op) => likePeers(op, page, fonts.flat()));
+  const likeCards = likeDeckCards(placed, house, page);
+  const alike = placed.map((op) => likeCards.get(op)?.op ?? likePeers(op, page, fonts.flat()));
   const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
     const like = alike[at] ?? sent;
@@ -281,7 +283,8 @@ function inSentPlace(
     const table = inDeckTable(looks[at] ?? op, house, page);
     const below = [...standing, ...looks.slice(0, at)];
     const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, texts);
-    return { block: chart, ...beside };
+    const strips = stripsOf(likeCards.get(placed[at] ?? op), house, page);
+    return { block: chart, ...beside, captions: [...beside.captions, ...strips] };
   };
   const notices = placed.flatMap((op, at) => {
     const { x = 0, w = 0 } = boxOf(op) ?? {};
@@ -289,7 +292,7 @@ function inSentPlace(
       ? []
       : `ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`;
   });
-  return { asBlock, notices };
+  return { asBlock, notices: [...headingNotice(likeCards), ...notices] };
 }
 
 function textsOn(page: RenderSlide): string[] {

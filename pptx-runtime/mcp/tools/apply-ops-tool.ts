@@ -132,22 +132,20 @@ async function review(written: Written, before: DeckSnapshot, call: ToolCall, { 
   const { snapshot } = written;
   const touched = touchedAuditIndexes(written);
   const added = touched.find((at) => !before.slideIds.includes(snapshot.slideIds[at] ?? ""));
-  const known = call.asFound(before).slideIds;
-  const unlikeOthers = touched.filter((at) => !known.includes(snapshot.slideIds[at] ?? ""));
+  const found = call.asFound(before);
+  const ownPages = touched.filter((at) => !found.slideIds.includes(snapshot.slideIds[at] ?? ""));
   return {
     notices: ifAny([
       ...notices,
-      ...unlikeOthers.flatMap((at) => madeBlank(snapshot, at)),
+      ...ownPages.flatMap((at) => madeBlank(snapshot, at)),
       ...(added === undefined ? [] : pagesLeftBlank(snapshot, added)),
     ]),
     ...(audit !== false && {
-      ...(audit ? auditTouchedPages(written, call.asFound(before)) : absoluteAudit(snapshot, touched, before)),
+      ...(audit ? auditTouchedPages(written, found) : absoluteAudit(snapshot, touched, before)),
       layoutWhitespace: formatLayoutWhitespace(snapshot, touched),
     }),
-    layoutDensity: formatLayoutDensity(
-      snapshot,
-      touched.filter((at) => isBeingBuilt(snapshot, at, before)),
-    ),
+    // It asks for more content, which nobody wants on a page that the agent has found in the deck.
+    layoutDensity: formatLayoutDensity(snapshot, ownPages),
     ...(await packWarnings(snapshot, touched)),
   };
 }
@@ -160,15 +158,6 @@ function madeBlank({ slides, slideIds }: DeckSnapshot, at: number): string[] {
   return [
     `${page} append_slide and compose_slide make pages that have it, and fill them in the same call. Unless this one is meant to differ, call delete_slide with ${slideId} and make it anew by one of them.`,
   ];
-}
-
-/**
- * Tells whether a batch builds up a page. An agent that only rewords or shortens one hasn't been asked for more
- * content.
- */
-function isBeingBuilt({ slides, slideIds }: DeckSnapshot, at: number, before: DeckSnapshot): boolean {
-  const earlier = before.slides[before.slideIds.indexOf(slideIds[at] ?? "")];
-  return !earlier || (slides[at]?.nodes.length ?? 0) > earlier.nodes.length;
 }
 
 function absoluteAudit(snapshot: DeckSnapshot, indexes: readonly number[], before: DeckSnapshot) {

@@ -275,13 +275,55 @@ test("the texts on new cards look like those on the deck's own", async () => {
     .map((node) =>
       layoutOf(node)!
         .lines.filter(({ paraStart }) => paraStart)
-        .map(({ align, runs: [first] }) => [align, first!.fontSizePx, first!.color, first!.bold]),
+        .map(({ align, runs: [first] }) => [align, Math.round(first!.fontSizePx), first!.color, first!.bold]),
     );
   const like = [
     ["center", 32, "#2E5FAC", true],
     ["center", 27, "#595959", false],
   ];
   expect(looks).toEqual([like, like, like]);
+});
+
+test("new cards are built like the deck's, with its strips, bullets and sizes, in whatever size they are sent", async () => {
+  const bullet = '<a:pPr marL="228600" indent="-228600"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>';
+  const own = [220, 560, 900].flatMap((x, at) => [
+    painted(10 + at, px(x, 180, 320, 300), "EEF2F7"),
+    shapeXml({
+      id: 20 + at,
+      box: px(x, 180, 320, 48),
+      properties: solidFillXml("2E5FAC"),
+      paragraphs: run("Retail", `sz="1600" b="1">${solidFillXml("FFFFFF")}`).replace(
+        "<a:p>",
+        '<a:p><a:pPr algn="ctr"/>',
+      ),
+    }),
+    shapeXml({
+      id: 30 + at,
+      box: px(x + 10, 240, 300, 220),
+      paragraphs: run("Sales rose in all regions", `sz="1200">${solidFillXml("595959")}`).replace(
+        "<a:p>",
+        `<a:p>${bullet}`,
+      ),
+    }),
+  ]);
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Sales"), ...own].join("")] }));
+  const [card] = cards({ x: 220, w: 420, h: 200 });
+  const { json } = await agent.call("append_slide", { ops: [title("Steps"), card] });
+  const [ground, strip] = collectNodeInfos(snapshot().slides[1]!).slice(-2);
+  expect([ground!.fill, strip!.fill]).toEqual(["#EEF2F7", "#2E5FAC"]);
+  expect(strip).toMatchObject({ x: ground!.x, y: ground!.y, w: ground!.w, h: 48 });
+  const looks = snapshot()
+    .slides[1]!.nodes.slice(-2)
+    .map((node) => layoutOf(node)!.lines[0]!)
+    .map(({ align = "left", runs }) => [align, runs[0]!.isBullet ?? false, Math.round(runs.at(-1)!.fontSizePx)]);
+  expect(looks).toEqual([
+    ["left", true, 16],
+    ["center", false, 21],
+  ]);
+  // Nobody has asked for more on a page that was there before.
+  expect(json).not.toHaveProperty("layoutDensity");
+  const added = await agent.call("apply_ops", { ops: [{ ...card, target: { slide: "s_1" } }] });
+  expect(added.json).not.toHaveProperty("layoutDensity");
 });
 
 test("one more heading and sentence in a column each look like their own kind", async () => {

@@ -4,7 +4,7 @@
  */
 import { z } from "zod";
 import { sha256 } from "../../../machine/index.ts";
-import { isSameJson } from "../../../shared/index.ts";
+import { isSameJson, sumOf } from "../../../shared/index.ts";
 import { type SlideModel, slideDurableId } from "../../file/index.ts";
 import { requireAccess, type Workspace } from "../session/workspace.ts";
 import { type KnownPage, pagesOf } from "./known-pages.ts";
@@ -79,6 +79,18 @@ function recalledPages(
   });
 }
 
+/**
+ * Tells whether most of what a deck said is still there. Each line counts once and by its length: page numbers, footers
+ * and headings are the same in many decks, but say little.
+ */
+function isSameDeck(remembered: RememberedDeck, present: RememberedDeck): boolean {
+  const linesOf = (pages: RememberedDeck) =>
+    new Set(pages.flatMap(({ texts }) => texts.flatMap((text) => text.split("\n"))));
+  const [said, says] = [linesOf(remembered), linesOf(present)];
+  const lengthOf = (lines: readonly string[]) => sumOf(lines.map((line) => line.trim().length));
+  return 2 * lengthOf([...said].filter((line) => says.has(line))) > lengthOf([...said]);
+}
+
 /** How many texts are in only one of the two decks. */
 function differenceOf(deck: RememberedDeck, other: RememberedDeck): number {
   const partsOf = (pages: RememberedDeck) => pages.flatMap(({ layout, texts }) => [layout, ...texts]);
@@ -93,7 +105,7 @@ function differenceOf(deck: RememberedDeck, other: RememberedDeck): number {
 
 /**
  * Sets what the agent knows to what was stored. Returns whether the presentation has changed since. If the file may be
- * a different one, the stored texts only count if half of the pages are still there.
+ * a different one, the stored texts only count if most of them are still there.
  */
 export function recallTexts(
   workspace: Workspace,
@@ -110,10 +122,7 @@ export function recallTexts(
   });
   const present = pages.map(({ page }) => page);
   const remembered = differenceOf(knownBeforeRun, present) < differenceOf(known, present) ? knownBeforeRun : known;
-  if (!isCertain) {
-    const left = remembered.filter((one) => pages.some(({ page }) => wordsInCommon(one.texts, page.texts) > 0));
-    if (left.length * 2 < remembered.length || left.length === 0) return false;
-  }
+  if (!isCertain && !isSameDeck(remembered, present)) return false;
   access.knownPages = recalledPages(remembered, pages, pagesOf(document.state));
   for (const [index, { id, places, page }] of pages.entries()) {
     const inPlace = remembered[index];

@@ -43,6 +43,8 @@ const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
 const KIN = 20;
 /** In degrees: a colour with a hue this close to one of the theme's gets that one. */
 const ALIKE = 35;
+/** In degrees: the difference from which on a hue looks like another one, such as a greenish blue. */
+const SEEN_SHIFT = 15;
 /** The greatest differences between theme colours that are shades of one colour, in degrees and in saturation. */
 const FAMILY = { hue: 18, saturation: 0.3 };
 /**
@@ -68,6 +70,10 @@ const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
  */
 const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
 const STEPS = 12;
+/** The luminance on which black and white text have the same contrast. */
+const MIDDLE = 0.18;
+/** By which contrasts a colour may become lighter or darker where no hue tells it apart. */
+const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
 
 /** The theme colours that are shades of one colour, with their slots. */
 type Family = readonly (readonly [SchemeColorName, string])[];
@@ -104,19 +110,34 @@ export function movedPalette(
   const placed = new Map<string, Placed>([...moved, ...[...kept].map((color) => [color, { color }] as const)]);
   const sides = peers.map((side) => new Set(side));
   const families = familiesOf(colors);
+  const odd = oddFamilies(families);
   for (const color of byHue(byUse.flatMap(([each]) => (placed.has(each) ? [] : each)))) {
-    const beside = new Set(sides.flatMap((side) => (side.has(color) ? [...side] : [])));
-    const isOwn = (family: Family) =>
-      hueGap(color, family[0]?.[1] ?? color) <= ALIKE ||
-      [...placed].some(([other, now]) => now.family === family && hueGap(color, other) <= KIN);
-    const own = families.filter(isOwn);
-    const choices = [...own, ...families.filter((family) => !own.includes(family))].map((family) => {
-      const shade = shadeLike(color, family);
-      return { family, shade, clarity: clarityOf(shade.color, color, beside, placed) };
-    });
-    const clear = choices.find(({ family, clarity }) => clarity >= (own.includes(family) ? ENOUGH.own : ENOUGH.other));
-    const [clearest] = choices.toSorted((a, b) => b.clarity - a.clarity);
-    const choice = clear ?? (clearest && clearest.clarity >= ENOUGH.atLeast ? clearest : undefined);
+    const beside = new Set([...fixed.keys(), ...sides.flatMap((side) => (side.has(color) ? [...side] : []))]);
+    const light = luminance(color) ?? 0;
+    const choiceAt = (family: Family, at = light) => {
+      const shade = shadeAt(at, family);
+      const isOwn =
+        (hueGap(color, shade.color) <= ALIKE && !odd.includes(family)) ||
+        [...placed].some(([other, now]) => now.family === family && hueGap(color, other) <= KIN);
+      const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
+      const clarity = clarityOf(shade.color, color, beside, placed);
+      return {
+        family,
+        shade,
+        clarity,
+        isOwn,
+        isClear: clarity >= least,
+        shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
+      };
+    };
+    const choices = families
+      .map((family) => choiceAt(family))
+      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : 0));
+    const others = () => stepsFrom(light).flatMap((at) => families.map((family) => choiceAt(family, at)));
+    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...others()];
+    const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
+    const choice =
+      all.find((one) => one.isClear) ?? (clearest && clearest.clarity >= ENOUGH.atLeast ? clearest : undefined);
     if (choice) moved.set(color, choice.shade);
     placed.set(color, { color: choice?.shade.color ?? color, family: choice?.family });
   }
@@ -155,7 +176,7 @@ function byHue(colors: readonly string[]): string[] {
 /** Groups the theme's colours by hue. Groups with accents come first. */
 function familiesOf(colors: Scheme["colors"]): Family[] {
   const families: Family[number][][] = [];
-  for (const name of [...ACCENTS, "dk2", "folHlink"] as const) {
+  for (const name of [...ACCENTS, "dk2"] as const) {
     const color = colors[name];
     if (!color) continue;
     const family = families.find(([first]) => {
@@ -166,6 +187,19 @@ function familiesOf(colors: Scheme["colors"]): Family[] {
     else if (name.startsWith("accent") || families.length > 0) families.push([[name, color]]);
   }
   return families;
+}
+
+/**
+ * In a theme of one colour, such as a blue one with a single teal, the families of other colours. A green deck would
+ * otherwise stay green in it.
+ */
+function oddFamilies(families: readonly Family[]): Family[] {
+  const all = families.flat().map(([, color]) => color);
+  const kinOf = (color: string) => all.filter((other) => hueGap(color, other) <= KIN).length;
+  const [main] = all.toSorted((a, b) => kinOf(b) - kinOf(a));
+  return main && 2 * kinOf(main) > all.length
+    ? families.filter((family) => family.every(([, color]) => hueGap(main, color) > KIN))
+    : [];
 }
 
 function isTinted(color: string): boolean {
@@ -181,10 +215,17 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** Returns a shade of a theme colour with the luminance of the given colour. */
-function shadeLike(color: string, family: Family): Shade {
-  const light = luminance(color) ?? 0;
-  const [[slot, own] = ["accent1", color] as const] = family.toSorted(
+/** The other luminances on which the same text, white or black, can be read. */
+function stepsFrom(light: number): number[] {
+  const isDark = light < MIDDLE;
+  return STEPS_APART.map((by) => by * (light + 0.05) - 0.05).filter(
+    (each) => each > 0 && each < 1 && each < MIDDLE === isDark,
+  );
+}
+
+/** Returns a shade of a theme colour with the given luminance. */
+function shadeAt(light: number, family: Family): Shade {
+  const [[slot, own] = ["accent1", "#000000"] as const] = family.toSorted(
     ([, a], [, b]) => contrastRatio(a, light) - contrastRatio(b, light),
   );
   if (contrastRatio(own, light) < SAME) return shadeOf(slot, own);

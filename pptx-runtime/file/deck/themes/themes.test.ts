@@ -1,5 +1,12 @@
 import { describe, expect, test } from "vitest";
-import { chromaOf, colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
+import {
+  chromaOf,
+  colorDistance,
+  contrastRatio,
+  hslOf,
+  luminance,
+  parseTheme,
+} from "../../../../ooxml/drawing/portable.ts";
 import { addContentTypeOverride } from "../../../../ooxml/index.ts";
 import {
   comparePackages,
@@ -66,6 +73,7 @@ const BLUES = {
   accent5: "#93C5FD",
 };
 const blue = { name: "Blue", colors: BLUES };
+const hueOf = (color: string) => 360 * hslOf(color)[0];
 const light = (color: string | undefined) => luminance(color ?? "") ?? Number.NaN;
 
 test.each([
@@ -95,10 +103,24 @@ test("quiet colours stay quiet beside strong ones, and tell themselves apart by 
   expect(chromaOf(alone!)).toBeGreaterThan(90);
 });
 
-test("a colour that nothing in the theme could stand for beside the others stays", async () => {
+test("a colour that no hue of the theme tells apart becomes a lighter or darker one", async () => {
   const only = { name: "One", colors: { accent1: "#1D4ED8" } };
-  const now = await restyledFills(["C00000", "C00000", "4A6B2A"], only, { onOnePage: true });
-  expect(now).toEqual(["#1D4ED8", "#1D4ED8", "#4A6B2A"]);
+  const [bright = "", , dark = ""] = await restyledFills(["C00000", "C00000", "4A6B2A"], only, { onOnePage: true });
+  expect(bright).toBe("#1D4ED8");
+  expect([hueOf(dark), colorDistance(bright, dark) > 100]).toEqual([expect.closeTo(hueOf(bright), 1), true]);
+});
+
+test.each([
+  ["a green deck turns blue, though the theme has a teal", ["146E5A"], [185, 235]],
+  ["a navy deck stays navy", ["131D33", "C9D4E8"], [210, 230]],
+  ["the colour of visited links is none of a theme's", ["C00018", "2F5597", "7F7F7F", "E2A03F"], [170, 235]],
+])("%s", async (_, fills, [from = 0, to = 0]) => {
+  const colors = {
+    ...{ dk1: "#0B132B", lt1: "#F8FAFC", dk2: "#1C2541", lt2: "#E2E8F0", hlink: "#2563EB", folHlink: "#7C3AED" },
+    ...{ accent1: "#0EA5E9", accent2: "#2563EB", accent3: "#06B6D4", accent4: "#14B8A6", accent5: "#60A5FA" },
+  };
+  const hues = (await restyledFills(fills, { name: "Blue", colors }, { onOnePage: true })).map(hueOf);
+  expect(hues.filter((hue) => hue < from || hue > to)).toEqual([]);
 });
 
 test("a dark deck stays dark, also where its theme calls the dark colour the light one", async () => {

@@ -117,6 +117,7 @@ function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, setting:
     },
     look: compact<RunLook>({
       color: bullet.color ?? first.color ?? DEFAULT_TEXT_COLOR,
+      srcFontFamily: mark.fontFamily,
       underline: false,
       dataUrl: bullet.mediaRef && media?.(bullet.mediaRef),
     }),

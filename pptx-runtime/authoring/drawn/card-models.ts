@@ -1,0 +1,189 @@
+/** Takes the deck's cards apart, so that new ones can be built like them. */
+import { compact, minOf, roundTo } from "../../../shared/index.ts";
+import {
+  areaOf,
+  centreInside,
+  collectNodeInfos,
+  hasText,
+  intersectionArea,
+  layoutOf,
+  type NodeInfo,
+  nodeIndex,
+  rightOf,
+  unionRect,
+} from "../../analysis/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { alikeAmong, type CardLook, cardsOn, lookOf } from "./deck-cards.ts";
+import { ANCHORS, ownInsets, type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
+
+/** The share of a card's side that a strip spans at least, and that it takes up across at most. */
+const STRIP = { along: 0.95, across: 0.4 };
+/** How far a strip may be from its card, in px. */
+const TOUCHING_PX = 2;
+/** How much larger than the text around it a figure is set. */
+const DISPLAY = 1.3;
+
+export interface CardWords {
+  readonly looks: readonly ParagraphLook[];
+  readonly bodyPr: { readonly anchor: string; readonly insets: Readonly<Record<"l" | "t" | "r" | "b", number>> };
+}
+
+/** A shape of a card. */
+export interface CardPart {
+  readonly box: PxRect;
+  readonly kind: string;
+  readonly look: CardLook;
+  readonly words?: CardWords | undefined;
+}
+
+export interface CardModel {
+  /** The whole card with its strips. */
+  readonly box: PxRect;
+  /** The shape behind all others. Its words include those of text boxes on it. */
+  readonly base: CardPart;
+  readonly strips: readonly CardPart[];
+}
+
+/** The cards of the nearest pages that have any of a kind, in their order. */
+export interface DeckCards {
+  /** Cards with a heading above their text. */
+  readonly headed?: readonly CardModel[];
+  /** Cards that show a large figure. */
+  readonly figures?: readonly CardModel[];
+  /** Boxes whose text is all alike, which don't show how a heading would look. */
+  readonly plain?: readonly CardModel[];
+}
+
+export function deckCards(slides: readonly RenderSlide[], slideIndex: number): DeckCards {
+  const distance = (at: number) => Math.abs(at - slideIndex);
+  let found: DeckCards = {};
+  for (const [, slide] of [...slides.entries()].sort(([a], [b]) => distance(a) - distance(b))) {
+    const cards = cardsOn(slide);
+    const alike = alikeAmong(cards);
+    const models = (alike.length > 0 ? alike : cards).flatMap(({ box }) => modelOf(box, slide) ?? []);
+    const ofKind = (kind: keyof DeckCards) => {
+      const those = models
+        .filter((model) => kindOf(model) === kind)
+        .sort((a, b) => a.box.y - b.box.y || a.box.x - b.box.x);
+      return those.length > 0 ? those : undefined;
+    };
+    const figures = ofKind("figures");
+    const numbered = figures?.flatMap((model) => withoutNumber(model) ?? []) ?? [];
+    const headed = ofKind("headed") ?? (numbered.length > 0 ? numbered : undefined);
+    found = { ...compact({ headed, figures, plain: ofKind("plain") }), ...found };
+    if (found.headed && found.figures) break;
+  }
+  return found;
+}
+
+function kindOf({ base, strips }: CardModel): keyof DeckCards {
+  if (figureIn(base.words) >= 0) return "figures";
+  const looks = [base, ...strips].flatMap(({ words }) => words?.looks.map(({ run }) => JSON.stringify(run)) ?? []);
+  return new Set(looks).size > 1 ? "headed" : "plain";
+}
+
+/** A numbered card as it is without its number. Undefined for a card whose figure is what it says. */
+function withoutNumber({ base, ...card }: CardModel): CardModel | undefined {
+  const { words } = base;
+  const looks = words?.looks.filter((_, at) => at !== figureIn(words)) ?? [];
+  const isHeaded = looks[0]?.run.bold && looks[1] && !looks[1].run.bold;
+  return words && isHeaded ? { ...card, base: { ...base, words: withoutPicture({ ...words, looks }) } } : undefined;
+}
+
+/** The place of a large figure among a card's paragraphs, or -1. */
+export function figureIn(words: CardWords | undefined): number {
+  const looks = words?.looks ?? [];
+  const sizeOf = ({ run }: ParagraphLook) => run.fontSize ?? 0;
+  return looks.findIndex(
+    (look) => look.isFigure && looks.every((other) => other === look || sizeOf(look) >= DISPLAY * sizeOf(other)),
+  );
+}
+
+function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
+  const nodes = nodeIndex(slide);
+  const partOf = (info: NodeInfo): CardPart | undefined => {
+    const node = nodes.get(info.id);
+    const look = lookOf(node, info);
+    return look && node && isShapeNode(node) && node.presetGeometry
+      ? { box: info, kind: node.presetGeometry, look }
+      : undefined;
+  };
+  const base = partOf(card);
+  if (!base) return undefined;
+  const others = collectNodeInfos(slide).filter((info) => info.id !== card.id && !info.locked);
+  const strips = others.filter((info) => isStripOf(info, card) && partOf(info)?.look.fill);
+  const on = others.filter((info) => !strips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card));
+  const texts = [card, ...on].filter(hasText).sort((a, b) => a.y - b.y);
+  const words = wordsOn(card, texts, slide);
+  return {
+    box: unionRect([card, ...strips]) ?? card,
+    base: { ...base, words: on.some(isPicture) ? words && withoutPicture(words) : words },
+    strips: strips.flatMap((info) => {
+      const part = partOf(info);
+      return part ? { ...part, words: wordsOn(info, hasText(info) ? [info] : [], slide) } : [];
+    }),
+  };
+}
+
+/** Tells whether an element is something that new cards lack, such as an icon. */
+function isPicture(info: NodeInfo): boolean {
+  return !hasText(info) && info.type !== "group";
+}
+
+/** Without the picture beside or above it, the text begins in the card's corner. */
+function withoutPicture({ looks, bodyPr }: CardWords): CardWords {
+  const { l, r } = bodyPr.insets;
+  const inset = Math.max(0, Math.min(l, r));
+  return { looks, bodyPr: { anchor: "t", insets: { l: inset, t: inset, r: inset, b: inset } } };
+}
+
+/** Tells whether a shape spans a side of a card, on it or right beside it. */
+function isStripOf(info: NodeInfo, card: PxRect): boolean {
+  const [w, h] = [card.w + 2 * TOUCHING_PX, card.h + 2 * TOUCHING_PX];
+  const near = { x: card.x - TOUCHING_PX, y: card.y - TOUCHING_PX, w, h };
+  if (info.type !== "shape" || intersectionArea(info, near) === 0) return false;
+  const spans = (along: "w" | "h", across: "w" | "h") =>
+    Math.abs(info[along] - card[along]) <= (1 - STRIP.along) * card[along] &&
+    info[across] <= STRIP.across * card[across];
+  return (
+    (spans("w", "h") && Math.abs(info.x - card.x) <= TOUCHING_PX) ||
+    (spans("h", "w") && Math.abs(info.y - card.y) <= TOUCHING_PX)
+  );
+}
+
+/** The looks of texts on a shape, as if they were all its own. */
+function wordsOn(shape: NodeInfo, texts: readonly NodeInfo[], slide: RenderSlide): CardWords | undefined {
+  const nodes = nodeIndex(slide);
+  const frames = texts.flatMap((info) => {
+    const node = nodes.get(info.id);
+    const words = layoutOf(node);
+    const [first, last] = [words?.lines[0], words?.lines.at(-1)];
+    if (!words || !first || !last) return [];
+    const top = info.y + words.insets.t;
+    const looks = paragraphLooks(words, slide);
+    return { info, node, words, looks, top: top + first.top, bottom: top + last.top + last.height };
+  });
+  const [first, ...others] = frames;
+  if (!first) return undefined;
+  if (others.length === 0 && first.info.id === shape.id) {
+    const bodyPr = { anchor: ANCHORS[first.words.anchor], insets: ownInsets(first.words, first.node) };
+    return { looks: first.looks, bodyPr };
+  }
+  const spaced = frames.flatMap(({ looks: [look, ...more], top }, at) => {
+    const above = frames[at - 1];
+    const gap = above ? Math.max(0, top - above.bottom) : 0;
+    const format = look && { ...look.format, spaceBeforePt: roundTo(gap / ptToPx(1, slide.scale), 1) };
+    return look && format ? [{ ...look, format }, ...more] : [];
+  });
+  const lefts = frames.map(({ info, words }) => info.x + words.insets.l - shape.x);
+  const rights = frames.map(({ info, words }) => rightOf(shape) - rightOf(info) + words.insets.r);
+  const insets = {
+    l: Math.max(0, minOf(lefts, shape.w)),
+    t: Math.max(0, first.top - shape.y),
+    r: Math.max(0, minOf(rights, shape.w)),
+    b: first.words.insets.b,
+  };
+  return { looks: spaced, bodyPr: { anchor: "t", insets } };
+}

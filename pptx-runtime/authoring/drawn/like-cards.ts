@@ -1,0 +1,214 @@
+/**
+ * Builds the cards that agents draw like the deck's own, whether these consist of one shape or of several: with the same
+ * strips, and with each text in the looks that the same part has there.
+ */
+import { compact, EMU_PER_PX, groupBy, isRecord, mapValues, sumOf } from "../../../shared/index.ts";
+import { pxToEmu } from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
+import { emuBox } from "../node-ops.ts";
+import { type CardModel, type CardPart, type CardWords, figureIn } from "./card-models.ts";
+import { isHeadedCard, isOpen } from "./card-texts.ts";
+import { frameHeight, isFigure } from "./fitted-texts.ts";
+import type { PageLook } from "./open-looks.ts";
+import { isSameColor, type ParagraphLook } from "./peer-looks.ts";
+import { besideBullets, boxOf, directionOf, paragraphsOf, runsOf, textOf, withBullets } from "./sent-texts.ts";
+
+/** The shares of the deck's text sizes to try, until a card holds its text. */
+const SIZES = [1, 0.9, 0.8, 0.7];
+
+export interface BuiltCard {
+  /** The agent's op, which draws the card's ground and the text on it. */
+  readonly op: OpRecord;
+  /** The strips on it, in pixels of the page. */
+  readonly strips: readonly OpRecord[];
+}
+
+/**
+ * Returns the cards among `ops` that can be built like the deck's. Those of the same size get the same type. In a deck
+ * whose cards all show figures, cards without any only get the grounds and strips, and keep their text as it was sent.
+ */
+export function likeDeckCards(
+  ops: readonly OpRecord[],
+  { cards: { headed, figures } = {} }: PageLook,
+  page: RenderSlide,
+): Map<OpRecord, BuiltCard> {
+  const sent = ops.filter((op) => isHeadedCard(op) && isOpen(op) && !op.stroke);
+  const alike = groupBy(sent, (op) => {
+    const { w = 0, h = 0 } = boxOf(op) ?? {};
+    return `${Math.round(w)} ${Math.round(h)} ${hasFigure(op)}`;
+  });
+  return new Map(
+    [...alike.values()].flatMap((group) => {
+      const own = (group.some(hasFigure) ? figures : undefined) ?? headed;
+      const built = (
+        models: readonly CardModel[] = [],
+        build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,
+      ) =>
+        group.flatMap((op, at) => {
+          const model = models[at % models.length];
+          const card = model && build(model, op);
+          return card ? [[op, card] as const] : [];
+        });
+      const whole = SIZES.map((share) => built(own, (model, op) => builtLike(model, op, share, page)));
+      return whole.find(({ length }) => length === group.length) ?? built(own ? [] : figures, onGroundLike);
+    }),
+  );
+}
+
+/** Tells the agent that the headings of its cards are in shapes of their own. */
+export function headingNotice(cards: ReadonlyMap<OpRecord, BuiltCard>): string[] {
+  const hasHeading = [...cards.values()].some(({ strips }) => strips.some(({ paragraphs }) => paragraphs));
+  return hasHeading
+    ? ["Your cards were built like the deck's own: their headings are on strips, which are shapes of their own."]
+    : [];
+}
+
+function hasFigure({ paragraphs }: OpRecord): boolean {
+  return Array.isArray(paragraphs) && paragraphs.some((paragraph) => isFigure(textOf([paragraph])));
+}
+
+/** Tells whether the agent has left the card's colour open, or has sent the deck's. */
+function isInColor({ base }: CardModel, { fill }: OpRecord): boolean {
+  return !fill || isSameColor(base.look.fill, fill);
+}
+
+function onGroundLike(model: CardModel, sent: OpRecord): BuiltCard | undefined {
+  const whole = boxOf(sent);
+  if (!whole || !isInColor(model, sent)) return undefined;
+  const draw = (part: CardPart) => shapeLike(part, inPlaceOf(part.box, model.box, whole));
+  const strips = model.strips.filter(({ words }) => !words);
+  const target = targetOf(sent);
+  return {
+    op: { ...sent, ...draw(model.base) },
+    strips: strips.map((strip) => ({ op: "addElement", target, ...draw(strip) })),
+  };
+}
+
+/** Undefined if the text doesn't fit. */
+function builtLike(model: CardModel, sent: OpRecord, share: number, page: RenderSlide): BuiltCard | undefined {
+  const { base, strips } = model;
+  const whole = boxOf(sent);
+  if (!whole || !isInColor(model, sent)) return undefined;
+  const headed = strips.find((strip) => strip.words);
+  const said = withBullets(sent);
+  const [heading, text] = headed
+    ? [paragraphsOf(said).slice(0, 1), paragraphsOf(said).slice(1)]
+    : [[], paragraphsOf(said)];
+  const draw = (part: CardPart, paragraphs: readonly Record<string, unknown>[]) =>
+    drawn(part, inPlaceOf(part.box, model.box, whole), paragraphs, share, page);
+  const ground = draw(base, paragraphsOf(besideBullets({ ...said, paragraphs: text })));
+  const bars = strips.flatMap((strip) =>
+    strip === headed ? draw(strip, heading.map(withoutColor)) : strip.words ? [] : draw(strip, []),
+  );
+  if (!ground || bars.includes(undefined)) return undefined;
+  const target = targetOf(sent);
+  return {
+    op: { ...sent, ...ground },
+    strips: bars.flatMap((bar) => (bar ? { op: "addElement", target, ...bar } : [])),
+  };
+}
+
+/** A heading's colour was meant for the card's ground, and not for a strip. */
+function withoutColor(paragraph: Record<string, unknown>): Record<string, unknown> {
+  return { ...paragraph, runs: runsOf(paragraph).map(({ color: _, ...run }) => run) };
+}
+
+function shapeLike({ kind, look: { ink: _, ...look } }: CardPart, { x, y, w, h }: PxRect) {
+  return { kind, ...look, offset: mapValues({ x, y, cx: w, cy: h }, Math.round) };
+}
+
+/** The fields of an op that draws a part of a card. Undefined if it can't hold its text. */
+function drawn(
+  part: CardPart,
+  box: PxRect,
+  paragraphs: readonly Record<string, unknown>[],
+  share: number,
+  page: RenderSlide,
+) {
+  const shape = shapeLike(part, box);
+  if (paragraphs.length === 0) return shape;
+  const looks = part.words && looksFor(paragraphs, part.words);
+  if (!part.words || !looks) return undefined;
+  const { anchor, insets } = part.words.bodyPr;
+  const dressed = looks.map((look, at) => inLook(paragraphs[at] ?? {}, look, share));
+  const gaps = sumOf(looks.slice(1).map(({ format }) => ptToPx(format.spaceBeforePt, page.scale)));
+  // Centred text can use the space at its sides without looking different.
+  const isCentred = looks.every(({ format }) => format.align === "center");
+  const fitting = [insets, ...(isCentred ? [{ ...insets, l: 0, r: 0 }] : [])].find(({ l, t, r, b }) => {
+    const height = frameHeight({ op: "addElement", paragraphs: dressed }, box.w - l - r, 0) + gaps;
+    return height + (anchor === "ctr" ? 0 : t + b) <= box.h;
+  });
+  return fitting && { ...shape, bodyPr: { anchor, insets: fitting }, paragraphs: dressed };
+}
+
+/** The looks of the same parts of another card: its figure, what stands above that, and what below. */
+function looksFor(paragraphs: readonly unknown[], words: CardWords): ParagraphLook[] | undefined {
+  const { looks } = words;
+  const [at, sentAt] = [figureIn(words), paragraphs.findIndex((each) => isFigure(textOf([each])))];
+  const others = looks.filter((_, index) => index !== at);
+  const nth = (from: readonly ParagraphLook[], index: number) => from[Math.min(index, from.length - 1)];
+  const found = paragraphs.map((_, index) => {
+    if (at < 0 || sentAt < 0) return nth(looks, index);
+    if (index === sentAt) return looks[at];
+    return index < sentAt
+      ? nth(at > 0 ? looks.slice(0, at) : others, index)
+      : nth(at < looks.length - 1 ? looks.slice(at + 1) : others, index - sentAt - 1);
+  });
+  const looksOfAll = found.flatMap((look) => look ?? []);
+  return looksOfAll.length === paragraphs.length ? looksOfAll : undefined;
+}
+
+function inLook(paragraph: Record<string, unknown>, look: ParagraphLook, share: number): Record<string, unknown> {
+  const { format, point, run } = look;
+  const { align, ...spacing } = format;
+  const runs = runsOf(paragraph);
+  // A paragraph that is bold as a whole was only meant to be a heading, whose looks are the deck's.
+  const isHeading = runs.every(({ bold }) => bold);
+  const given = compact({ ...run, fontSize: undefined });
+  return {
+    ...spacing,
+    ...point,
+    ...(align === "center" ? { align } : directionOf([paragraph])),
+    ...paragraph,
+    runs: runs.map((each) => ({
+      ...given,
+      ...each,
+      ...(isHeading && { bold: run.bold === true }),
+      fontSize: share < 1 ? Math.round(share * (run.fontSize ?? 0)) : run.fontSize,
+    })),
+  };
+}
+
+/** The place of a card's part on a card of another size. It keeps its distances from the edges, and strips their width. */
+function inPlaceOf(part: PxRect, from: PxRect, to: PxRect): PxRect {
+  const along = (side: "x" | "y", length: "w" | "h") => {
+    const before = part[side] - from[side];
+    const after = from[length] - before - part[length];
+    if (2 * part[length] > from[length]) return [to[side] + before, to[length] - before - after] as const;
+    return [after < before ? to[side] + to[length] - after - part[length] : to[side] + before, part[length]] as const;
+  };
+  const [[x, w], [y, h]] = [along("x", "w"), along("y", "h")];
+  return { x, y, w, h };
+}
+
+/** Converts a strip's lengths to those of the engine. */
+export function inEngineUnits(op: OpRecord, page: RenderSlide): OpRecord {
+  const emu = (px: unknown) => pxToEmu(Number(px), EMU_PER_PX / page.scale);
+  const { stroke, bodyPr, paragraphs } = op;
+  const box = boxOf(op);
+  return {
+    ...op,
+    ...(box && { offset: emuBox(page, box) }),
+    ...(isRecord(stroke) && { stroke: { color: stroke.color, widthEmu: emu(stroke.width) } }),
+    ...(isRecord(bodyPr) &&
+      isRecord(bodyPr.insets) && { bodyPr: { ...bodyPr, insets: mapValues(bodyPr.insets, emu) } }),
+    ...(Array.isArray(paragraphs) && {
+      paragraphs: paragraphs.map((paragraph) => ({
+        ...paragraph,
+        runs: runsOf(paragraph).map((run) => ({ ...run, fontSize: Number(run.fontSize) / ptToPx(1, page.scale) })),
+      })),
+    }),
+  };
+}
