@@ -80,7 +80,7 @@ export {
   type TemplateLook,
 } from "./style/house-style.ts";
 export { type CardStyle, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "./style/page-style.ts";
-export type { TableLook } from "./style/table-look.ts";
+export { type TableLook, TOTAL } from "./style/table-look.ts";
 export { drawnShare, isParted, templateOf } from "./style/template-art.ts";
 export { PPT_SINGLE } from "./style/text-rhythm.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";

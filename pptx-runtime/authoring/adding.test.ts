@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pageOf, panel, text } from "../analysis/testing/pages.ts";
+import { pageOf, pagesOf, panel, text } from "../analysis/testing/pages.ts";
 import { planBlock } from "./adding.ts";
 import { SIZE } from "./testing/applied.ts";
 
@@ -20,6 +20,27 @@ test.each([
   const { region } = planBlock(deck, page, 0, { replaceElementId: "e_2" }, { table: TABLE });
   expect(1280 * (region.x + region.w)).toBeLessThanOrEqual(right);
   expect(1280 * (region.x + region.w)).toBeGreaterThan(right - 50);
+});
+
+test("a drawing of the template on which the deck has its own texts takes no room from a table", async () => {
+  const layout = [panel(20, [900, 0, 380, 330], "F4F6F8")];
+  const words = ["Sales", "Costs", "Staff", "Plans", "Risks"];
+  const title = (name: string) => text(2, [80, 40, 800, 60], name, { px: 40 });
+  const pages = words.map((name) => [
+    title(name),
+    text(3, [80, 160, 1120, 460], `${name} grew in all regions\nMore of it`),
+  ]);
+  const written = await pagesOf(...pages);
+  const page = await pageOf([title("Next")], { layout });
+  const slides = [...written, page];
+  const paint = (_: unknown, width: number) => {
+    const height = Math.round((width * 9) / 16);
+    return { width, height, rgba: new Uint8ClampedArray(4 * width * height).fill(250) };
+  };
+  const template = { ...TEMPLATE, paint, area: { x: 0.0625, y: 0.22, w: 0.875, h: 0.64 } };
+  const { region } = planBlock({ slides, sizeEmu: SIZE, template }, page, 5, {}, { table: TABLE });
+  expect(region.y).toBeLessThan(0.26);
+  expect(region.w).toBeGreaterThan(0.8);
 });
 
 test("a chart may reach beyond a place for content that is only high enough for words", async () => {

@@ -1,5 +1,4 @@
 /** Adds pages and blocks in the deck's looks, for agents' tools and the editor's own panel alike. */
-import { attempt } from "../../machine/index.ts";
 import { compact, escapeRegExp } from "../../shared/index.ts";
 import {
   type BlockRegion,
@@ -33,6 +32,8 @@ import type { planNewPage } from "./pages/new-page.ts";
 
 /** In shares of the place for content: a narrower region is too small for a block. */
 const SQUEEZED = 0.55;
+/** In shares of the place for content: a block that keeps off drawings is at least as high, so that it isn't pushed down. */
+const UPRIGHT = 0.9;
 
 type Reads = Pick<
   NativeSlidesWorkspace,
@@ -109,20 +110,6 @@ function captioned(chart: ChartBlock, isSaid: (caption: string) => boolean): Cha
 }
 
 /**
- * Finds a block's region beside the template's drawings, or on them where they leave little room, as the deck's own
- * pages do.
- */
-function besideOrOverDrawings<Placement extends { readonly region: BlockRegion }>(
-  slide: RenderSlide,
-  area: BlockRegion,
-  find: (page: RenderSlide) => Placement,
-): Placement {
-  const beside = attempt(() => find(slide));
-  if (beside && beside.region.w >= SQUEEZED * area.w) return beside;
-  return find({ ...slide, nodes: slide.nodes.filter(({ decoration }) => !decoration) });
-}
-
-/**
  * The place of replaced words, without the template's drawings that their frame reached over: a table would cover these.
  */
 function besideDrawings(slide: RenderSlide, { region, replaced }: ReturnType<typeof resolveBlockRegion>): BlockRegion {
@@ -148,15 +135,18 @@ export function planBlock(
   const isMeasured =
     isRoomy && look.paint !== undefined && paintedContentArea(slides, slideIndex, look.paint) !== undefined;
   const area = isRoomy ? contentPlace : templateArea(look.layouts, look.layoutPath, sizeEmu, slide, slides);
-  const find = (page: RenderSlide) => resolveBlockRegion(page, slideIndex, request, compact({ template: area, least }));
   const isFree = !request.region && !request.replaceElementId;
-  const placement = area && isMeasured && isFree ? besideOrOverDrawings(slide, area, find) : find(slide);
+  // Where the deck's own pages have their content, there is room, whatever the template draws behind it.
+  const open = isMeasured && isFree ? { ...slide, nodes: slide.nodes.filter(({ decoration }) => !decoration) } : slide;
+  const placement = resolveBlockRegion(open, slideIndex, request, compact({ template: area, least }));
   const { commands } = placement;
-  // On a busy page, the block gets a card as its background. Elsewhere, if the content area couldn't be measured on
-  // similar pages, the block keeps to a part of the page whose background is even.
+  const { w, h } = placement.region;
+  const nearlyAll = { ...least, w: Math.max(least.w, SQUEEZED * w), h: Math.max(least.h, UPRIGHT * h) };
+  // On a busy page, the block gets a card as its background. Elsewhere, it keeps to a part of the page whose background
+  // is even. If similar pages have content on the whole of it, that part mustn't be much smaller.
   const region =
-    isFree && !isMeasured && !style.isBusy && look.paint
-      ? evenBackgroundRegion(slide, placement.region, least, look.paint)
+    isFree && !style.isBusy && look.paint
+      ? evenBackgroundRegion(slide, placement.region, isMeasured ? nearlyAll : least, look.paint)
       : besideDrawings(slide, placement);
   const texts = collectNodeInfos(slide).map(({ text }) => text);
   const isSaid = (caption: string) => texts.some((text) => containsWords(text, caption));

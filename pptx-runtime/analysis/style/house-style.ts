@@ -59,6 +59,8 @@ export interface HouseStyle extends PageStyle {
   readonly chart: readonly string[];
   /** The colour of a single series. */
   readonly mark?: string;
+  /** The text size of the deck's charts, if it has any. */
+  readonly chartPt?: number;
   /** The default text colour of text boxes. */
   readonly ink: string;
 }
@@ -97,11 +99,17 @@ export function houseStyle(
   const ownText = pageText && pageText.fontSize >= running.minPt ? pageText : undefined;
   const ofSameLayout = (page: RenderSlide) =>
     page.layoutPath === slide?.layoutPath ? bareTextColor(page, running.minPt) : undefined;
-  const textColor = ownText?.color ?? fromNearest(slides, slideIndex, ofSameLayout) ?? own.dominantText?.color;
-
   const plain = themeColors.get("bg1") ?? "#FFFFFF";
   const groundAt = (page: RenderSlide) => groundOf(page, plain, pictureColors);
   const ground = slide && groundAt(slide);
+  const onSameGround = (page: RenderSlide) =>
+    groundAt(page).color === ground?.color ? bareTextColor(page, running.minPt) : undefined;
+  const textColor =
+    ownText?.color ??
+    fromNearest(slides, slideIndex, ofSameLayout) ??
+    own.dominantText?.color ??
+    fromNearest(slides, slideIndex, onSameGround);
+
   // If the background is a picture, the colour of the text shows whether it is dark.
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
   // The colours of a light theme don't fit a page with a dark background.
@@ -133,6 +141,10 @@ export function houseStyle(
     },
   };
 
+  const tableOn = (page: RenderSlide) => ownTableLook(page, groundAt);
+  // The nearest table may have no totals.
+  const total = fromNearest(slides, slideIndex, (page) => tableOn(page)?.total);
+
   const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
@@ -147,9 +159,10 @@ export function houseStyle(
     isBusy,
     detail: { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color },
     bodyPt,
-    table: legible(fromNearest(slides, slideIndex, (page) => ownTableLook(page, groundAt)) ?? plainTable),
+    table: legible(compact({ total, ...(fromNearest(slides, slideIndex, tableOn) ?? plainTable) })),
     chart: chart.map(([each]) => each),
     mark: leading.find((each) => colorDistance(each, deckAccent) <= SHADES) ?? leading[0],
+    chartPt: fromNearest(slides, slideIndex, chartTextSize),
     palette: own.palette?.filter(isMain),
     font: fontToName(slides, fonts),
     ink: hex6(ink) ?? "#000000",
@@ -212,6 +225,13 @@ function hasBareChart({ nodes }: RenderSlide): boolean {
   );
 }
 
+/** The size of most texts in a page's charts, in points. */
+function chartTextSize({ nodes, scale }: RenderSlide): number | undefined {
+  const labels = nodes.flatMap((node) => (node.type === "chart" ? node.labels : []));
+  const [sizePx] = tally(labels.map(({ fontSizePx }) => [fontSizePx, 1]))[0] ?? [];
+  return sizePx && roundTo(renderedPt(sizePx, scale), 1);
+}
+
 /** The value of the nearest page that has one. */
 export function fromNearest<Value>(
   slides: readonly RenderSlide[],
@@ -231,7 +251,7 @@ function isVivid(color: string, ground: string): boolean {
 }
 
 function legible({ band, ...table }: TableLook): TableLook {
-  const { header, body, names } = table;
+  const { header, body, names, total } = table;
   const inked = <Cell extends TableLook["body"]>(cell: Cell): Cell =>
     isReadable(cell.text, cell.fill, LOST_CONTRAST)
       ? cell
@@ -242,6 +262,7 @@ function legible({ band, ...table }: TableLook): TableLook {
     header: inked(header),
     body: rows,
     ...(names && { names: inked(names) }),
+    ...(total && { total: inked(total) }),
     // Every other row has this fill, and the text colour of all.
     ...(band && isReadable(rows.text, band, LOST_CONTRAST) && { band }),
   };

@@ -21,6 +21,8 @@ export interface TableLook {
   /** The cells at the start of each row, which name it. */
   readonly names?: CellLook;
   readonly band?: string;
+  /** The last row, where it is set off because it holds totals. */
+  readonly total?: CellLook;
   readonly lines?: { readonly color: string; readonly mode: "horizontal" | "all" | "none" };
   readonly fontSize?: number;
   /** The height of a row with one line, in ems. */
@@ -40,6 +42,8 @@ const MAX_ROW_EMS = 5;
 const MAX_ROWS = 10;
 /** Matches a figure with its unit, as in "4.8 months". */
 const FIGURE = /^\P{L}{0,3}\d/u;
+/** Matches the name of a row with the sum of those above. */
+export const TOTAL = /^(?:合计|总计|共计|小计|total)/i;
 
 /**
  * The looks of a table, if its header differs from its rows or it has lines around all cells. Other tables may only
@@ -94,6 +98,7 @@ function tableLook({ cells, gridY }: TableRenderNode, slide: RenderSlide, ground
     body,
     names: names && { ...names, fill: names.fill === first.fill ? body.fill : names.fill },
     band: isBanded ? first.fill : undefined,
+    total: totalOf(rows, gridY.length - 2),
     lines,
     fontSize: sizePx && Math.round(renderedPt(sizePx, slide.scale)),
     rowEms: minOf(ems, MAX_ROW_EMS),
@@ -106,6 +111,19 @@ function areBands(looks: readonly (CellLook | undefined)[]): boolean {
   const bands = looks.slice(0, 2).map((look) => look?.fill);
   const isTotal = (fill: string | undefined, at: number) => at === looks.length - 1 && !bands.includes(fill);
   return looks.every((look, at) => look?.fill === bands[at % 2] || isTotal(look?.fill, at));
+}
+
+/** The look of the last row, if it is bolder than those above, or none of several has its fill. */
+function totalOf(
+  rows: readonly { readonly row: number; readonly look: Partial<CellLook> }[],
+  lastRow: number,
+): CellLook | undefined {
+  const last = usualLook(rows.filter(({ row }) => row === lastRow));
+  const above = rows.filter(({ row }) => row < lastRow);
+  const isBolder = last?.isBold && usualLook(above)?.isBold === false;
+  // The last of two rows may only have the fill of every other row.
+  const isTinted = lastRow > 2 && above.every(({ look }) => look.fill !== last?.fill);
+  return isBolder || isTinted ? last : undefined;
 }
 
 function usualLook(cells: readonly { readonly look: Partial<CellLook> }[]): CellLook | undefined {

@@ -180,10 +180,11 @@ test("a small table is as large as running text where it stands alone, with rows
 });
 
 test.each([
-  ["the deck's own tables", 12, 12],
-  ["running text, where the deck has no tables", undefined, 14],
-])("in a deck with small type, a new table has the size of %s", async (_, own, expected) => {
-  const plain = houseStyle([await pageOf([])], 0, { textPt: 14 });
+  ["running text", 14, 12, 14],
+  ["running text, where the deck has no tables", 14, undefined, 14],
+  ["the deck's own tables, and a little more, where running text is much larger", 28, 12, 16],
+])("a small table that stands alone has the size of %s", async (_, textPt, own, expected) => {
+  const plain = houseStyle([await pageOf([])], 0, { textPt });
   const house = { ...plain, table: { ...plain.table, ...(own && { fontSize: own }) } };
   const table = { headers: ["Task", "Due"], rows: [["Plan the move", "Oct 31"]] };
   const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, { x: 0.1, y: 0.2, w: 0.8, h: 0.7 }, table, house));
@@ -320,7 +321,7 @@ test.each([
 ])("a new table is like the deck's own, whose header is %s", async (_, header, names) => {
   const body = { fill: "#FFFFFF", text: "#222222", isBold: false };
   const look = { header, names, body, lines: { color: "#CCCCCC", mode: "horizontal" }, fontSize: 14 } as const;
-  const house = { ...houseStyle([await pageOf([])], 0), table: look };
+  const house = { ...houseStyle([await pageOf([])], 0), table: look, bodyPt: 14 };
   const table = {
     headers: ["Step", "Owner"],
     rows: [
@@ -331,6 +332,23 @@ test.each([
   };
   const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, HALF, table, house));
   expect(houseStyle(slides, 0).table).toMatchObject(look);
+});
+
+test("a row of totals is set off as in the deck's own tables", async () => {
+  const total = { fill: "#F0E0C0", text: "#402010", isBold: true };
+  const plain = houseStyle([await pageOf([])], 0);
+  const house = { ...plain, table: { ...plain.table, total } };
+  const rowsTo = (last: string) => [
+    ["East", "320"],
+    ["West", "280"],
+    [last, "600"],
+  ];
+  const totalOf = async (last: string) => {
+    const table = { headers: ["Area", "Sales"], rows: rowsTo(last) };
+    const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, HALF, table, house));
+    return houseStyle(slides, 0).table.total;
+  };
+  expect([await totalOf("Total"), await totalOf("North")]).toEqual([total, undefined]);
 });
 
 test("a chart that would be pressed flat below two points stands beside them, and its own place is cleared too", async () => {

@@ -8,7 +8,7 @@ import {
   luminance,
   mixColors,
 } from "../../../ooxml/drawing/portable.ts";
-import { EMU_PER_PT, maxOf, minOf } from "../../../shared/index.ts";
+import { clamp, EMU_PER_PT, maxOf, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   bestBy,
@@ -18,6 +18,7 @@ import {
   RIGHT_TO_LEFT,
   styleOnCard,
   type TableLook,
+  TOTAL,
 } from "../../analysis/index.ts";
 import type { EmuRect, SlideSize } from "../../file/index.ts";
 import { PIE_KINDS, showsShares } from "../../file/portable.ts";
@@ -44,8 +45,11 @@ import { airyHeight, easyTableSize, emsOf, fitTable } from "./table-fit.ts";
  * text size, as a multiple of the page's small text or of the chart's text.
  */
 const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, maxShare: 0.25, maxPt: 1.25 };
-/** The size of a chart's text in a large frame: in shares of the deck's running text, and at most of the chart's height. */
-const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06 };
+/**
+ * The size of a chart's text in a large frame: in shares of the deck's running text, and at most of the chart's height.
+ * Down to the share `least` of that, it is as small as in the deck's own charts.
+ */
+const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06, least: 0.75 };
 /** The height in EMU of the pages for which the usual text sizes are meant. */
 const USUAL_PAGE_CY = 6_858_000;
 /** The least contrast between a chart's marks and the page. Lines need more, since a pale one looks like a gridline. */
@@ -84,6 +88,8 @@ const BAR_GAPS = [150, 60];
 const DARKEST_SHADE = 0.1;
 /** How far the colour of the lines between a table's rows is mixed from its background towards its text. */
 const RULE_SHADE = 0.25;
+/** How much larger than in the deck's own tables the text of a new one may be. */
+const TABLE_GROWTH = 1.3;
 /** Matches a number, perhaps with a sign, a currency or a unit, but without words. */
 const NUMBER =
   /^[-+−±(]*\p{Sc}?\s*\d[\d\s.,:/–-]*\s*(?:%|‰|(?:[a-zA-Z]{1,3}\.?\s?)?\p{Sc}|[a-zA-Z]{1,3}|[万亿千百元人次年月天个倍]{1,3})?\)?$/u;
@@ -192,15 +198,17 @@ function greysOn(background: string): string[] {
 }
 
 /**
- * The size of a chart's text: in proportion to the deck's running text and the page, unless the chart is too small for
- * that.
+ * The size of a chart's text: that of the deck's own charts, within limits set by the deck's running text, the page and
+ * the chart's room.
  */
-function chartPt(page: SlideSize, { bodyPt, detail }: HouseStyle, room: Extent): number {
+function chartPt(page: SlideSize, { bodyPt, detail, chartPt: ownPt }: HouseStyle, room: Extent): number {
   const scale = Math.min(page.cx, page.cy) / USUAL_PAGE_CY;
   const usual = Math.min(chartTextSizeFor({ cx: room.cx / scale, cy: room.cy / scale }), detail.fontSize / scale);
-  return Math.round(
-    Math.max(scale * usual, Math.min(CHART_TEXT.ofBody * bodyPt, CHART_TEXT.ofHeight * (room.cy / EMU_PER_PT))),
+  const pt = Math.max(
+    scale * usual,
+    Math.min(CHART_TEXT.ofBody * bodyPt, CHART_TEXT.ofHeight * (room.cy / EMU_PER_PT)),
   );
+  return Math.round(ownPt ? clamp(ownPt, CHART_TEXT.least * pt, pt) : pt);
 }
 
 /** Builds a chart in the page's own colours. It gets a card as its background if the page has cards or is busy. */
@@ -306,6 +314,7 @@ export function buildTableBlockOps(
   const ctx = { size, slideIndex, region, style };
   const { captions, plot } = partsOf(ctx, caption);
   const { header, body, names = body, band, lines, rowEms, centred } = style.table;
+  const total = TOTAL.test(rows.at(-1)?.[0]?.trim() ?? "") ? style.table.total : undefined;
   const isCentred = (col: number) => centred === "all" || (centred === "values" && col > 0);
   const isNumeric = numericColumns({ headers, rows });
   const rtl = RIGHT_TO_LEFT.test(headers.join());
@@ -341,12 +350,16 @@ export function buildTableBlockOps(
     cols: headers.length,
     cells: [
       headers.map((text, col) => cell(text, col, header)),
-      ...rows.map((row) => row.map((text, col) => cell(text, col, col === 0 ? names : body))),
+      ...rows.map((row, at) => {
+        const look = at === rows.length - 1 ? total : undefined;
+        return row.map((text, col) => cell(text, col, look ?? (col === 0 ? names : body)));
+      }),
     ],
     style: {
       header: { fill: header.fill, text: header.text, bold: header.isBold },
       body: { fill: body.fill, text: body.text },
       ...(band && { band }),
+      ...(total && { totalRow: { fill: total.fill, text: total.text, bold: total.isBold } }),
       ...(names.fill !== body.fill && { firstCol: { fill: names.fill, text: names.text, bold: names.isBold } }),
       border: lines ?? { color: mixColors(body.text, RULE_SHADE, body.fill), mode: "horizontal" },
     },
@@ -363,9 +376,12 @@ export function easyTableShares(size: SlideSize, { headers, rows }: TableBlock, 
   return { w, h, tallest: Math.max(h, airyHeight(texts.length, largestPt(style), style.table.rowEms) / size.cy) };
 }
 
-/** The largest text size for a table that leaves much of its frame free: that of the deck's own, or of running text. */
-function largestPt({ table, bodyPt }: HouseStyle): number {
-  return table.fontSize ?? bodyPt;
+/**
+ * The largest text size for a table that leaves much of its frame free: that of running text, but no size at which the
+ * deck's own tables would look like small print beside it.
+ */
+function largestPt({ table: { fontSize }, bodyPt }: HouseStyle): number {
+  return fontSize === undefined ? bodyPt : clamp(bodyPt, fontSize, Math.round(TABLE_GROWTH * fontSize));
 }
 
 function tablePt({ table, detail }: HouseStyle): number {

@@ -1,6 +1,7 @@
 /** Builds charts and tables in a template pack's colours. */
 import { mixColors } from "../../../ooxml/drawing/portable.ts";
 import { clamp, EMU_PER_PX, sumOf } from "../../../shared/index.ts";
+import { TOTAL } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import type { BlockOf } from "../blocks/content-block.ts";
@@ -15,8 +16,6 @@ const PT_PER_PX = 0.75;
 const TABLE_SIZES = { least: 20, most: 26, perRow: 0.3 };
 /** Rows with room to spare grow up to this height. */
 const AIRY_ROW = 112;
-/** Matches the label of a row with the sum of those above. */
-const TOTAL = /^(?:合计|总计|共计|小计|total)/i;
 /** The strength of the colour of bars that the page's title doesn't mention. */
 const PALE = 0.38;
 

@@ -73,6 +73,8 @@ export interface DeckFrame {
   readonly isDrawnFreely: boolean;
   /** The number of pages that show an element in the same position. Numbers in its text may differ. */
   readonly counts: ReadonlyMap<string, number>;
+  /** The different texts of these elements, with their numbers. */
+  readonly spelt: ReadonlyMap<string, ReadonlySet<string>>;
   /** The tags of sections, and the groups that hold nothing else to read. */
   readonly tags: ReadonlySet<RenderNode>;
 }
@@ -86,15 +88,18 @@ export function deckFrame(slides: readonly RenderSlide[]): DeckFrame {
 
 function measuredFrame(slides: readonly RenderSlide[]): DeckFrame {
   const counts = new Map<string, number>();
+  const spelt = new Map<string, Set<string>>();
   for (const slide of slides) {
     const nodes = nodeIndex(slide);
     const keys = collectNodeInfos(slide).flatMap((info) => {
       const node = nodes.get(info.id);
-      return [placeKey(info, node), ...pictureKey(info, node)];
+      const key = placeKey(info, node);
+      if (info.text) getOrCreate(spelt, key, () => new Set()).add(info.text);
+      return [key, ...pictureKey(info, node)];
     });
     for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
-  return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts, tags: tagNodes(slides) };
+  return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts, spelt, tags: tagNodes(slides) };
 }
 
 function tagNodes(slides: readonly RenderSlide[]): ReadonlySet<RenderNode> {
@@ -135,6 +140,23 @@ export function sharedElements(slides: readonly RenderSlide[], slideIndex: numbe
   const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
   const content = withoutFrame(slide, own, deckFrame(slides), []);
   return own.filter((info) => !content.includes(info));
+}
+
+/**
+ * The ids of labels at the top that count what the pages are about, such as "M4" or "Milestone 4 of the programme": each
+ * page has its own number, and a new one has none yet.
+ */
+export function countingLabels(slides: readonly RenderSlide[], slideIndex: number): string[] {
+  const { counts, spelt } = deckFrame(slides);
+  const slide = slides[slideIndex];
+  return sharedElements(slides, slideIndex).flatMap((info) => {
+    const words = info.text.trim();
+    const isCounting = slide && info.y < slide.heightPx / 2 && /\p{L}/u.test(words) && /\d/.test(words);
+    if (!isCounting || PAGE_NUMBER.test(words)) return [];
+    const key = placeKey(info, nodeIndex(slide).get(info.id));
+    const pageCount = counts.get(key) ?? 0;
+    return pageCount > 1 && spelt.get(key)?.size === pageCount ? info.id : [];
+  });
 }
 
 /** The ids of all that the page shows as others do, with the headings that a page with other content wouldn't need. */

@@ -16,7 +16,7 @@ import { lookOfEmpty, pageLook } from "../drawn/drawing.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
 import { type CopiedPage, framedPage, type ModelPage } from "../habits/model-page.ts";
-import { isDrawnFreely, isSamePlace, sharedElements } from "../habits/page-frame.ts";
+import { countingLabels, isDrawnFreely, isSamePlace, sharedElements } from "../habits/page-frame.ts";
 import { paintedContentArea } from "../habits/painted-room.ts";
 import { areaLike } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
@@ -207,8 +207,8 @@ function copyOps(
   // them.
   const clearText = group ? emptied.filter((id) => id !== places.title?.id) : emptied;
   const known = [...copied.content.map(({ id }) => id), ...emptied, ...(drawnBody ? [drawnBody.id] : [])];
-  const links = (deck.uniqueLinks?.(copied.slideIndex) ?? []).filter((id) => !known.includes(id));
-  const gone = [...copied.content.map(({ id }) => id), ...links, ...sentAgain(deck.slides, copied, texts.ops)];
+  const others = ofThatPageAlone(deck, copied.slideIndex).filter((id) => !known.includes(id));
+  const gone = [...copied.content.map(({ id }) => id), ...others, ...sentAgain(deck.slides, copied, texts.ops)];
   return [
     { op: "duplicateSlide", target: { slide: copied.slideIndex }, clearText },
     // The copy is created behind its model.
@@ -231,6 +231,11 @@ function copyOps(
       target: { ...targetOf(op), slide: slideIndex },
     })),
   ];
+}
+
+/** The ids of elements that stand where other pages have theirs too, but with a link or a number of their own. */
+export function ofThatPageAlone({ slides, uniqueLinks }: NewPageDeck, slideIndex: number): string[] {
+  return [...(uniqueLinks?.(slideIndex) ?? []), ...countingLabels(slides, slideIndex)];
 }
 
 /** The placeholders that get no text, such as that for a subtitle. */

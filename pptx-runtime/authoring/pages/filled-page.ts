@@ -1,9 +1,20 @@
 /** Converts what an agent sends for a new page: title and running text go into their places, the rest gets the deck's looks. */
-import { compact } from "../../../shared/index.ts";
-import { contentArea, hasText, hex6, isMostlyBold, layoutOf, nodeIndex } from "../../analysis/index.ts";
+import { compact, minOf } from "../../../shared/index.ts";
+import {
+  bottomOf,
+  contentArea,
+  hasText,
+  hex6,
+  isMostlyBold,
+  layoutOf,
+  nodeIndex,
+  regionOf,
+  rightOf,
+} from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { widthOf } from "../designed/type-fit.ts";
+import { evenBackgroundRegion } from "../blocks/even-background.ts";
+import { heightOf, widthOf } from "../designed/type-fit.ts";
 import { inDeckStyle, inFont } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
 import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
@@ -13,7 +24,7 @@ import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { areaBelow } from "../habits/side-column.ts";
 import { emuBox, nodeOp } from "../node-ops.ts";
 import type { BarePage, Place } from "./bare-page.ts";
-import { hasBulletsInMasterOnly, isSeenAt, looksOn } from "./layout-looks.ts";
+import { hasBulletsInMasterOnly, isSeenAt, looksOn, sizeAtLevel } from "./layout-looks.ts";
 import type { sentLine } from "./line-below-title.ts";
 import { ROLES, type Role } from "./page-texts.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
@@ -26,6 +37,11 @@ import { roomLeft } from "./shared-room.ts";
  * `least` is the smallest share of its size to which a title is reduced.
  */
 const ONE_LINE = { inset: 0.25, height: 2.4, least: 0.65 };
+const MAX_TITLE_LINES = 2;
+/** The share of a title's frame that must be on one background for that background to limit it. */
+const MOSTLY = 0.85;
+/** In shares of the page's height: what remains free above and below a title whose frame grows. */
+const TITLE_MARGIN = 0.02;
 
 interface FilledPage extends BarePage {
   /** The part of a place for running text that the drawn elements leave free. */
@@ -127,7 +143,7 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
   const like = texts.ops.some(({ op }) => op === "setBackground") ? model?.[role] : undefined;
   const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
   const likeTitle = layout && titledLike?.title;
-  const ofLayout = layout && looksOn(empty, role, house, likeTitle);
+  const ofLayout = layout && looksOn(empty, role, house, deck.slides, likeTitle);
   const below = !layout && role === "body" ? looksBelowHeading(deck.slides, model) : undefined;
   const looks = compact({
     // A chapter's title keeps the size from its layout, which is larger than that of other titles.
@@ -144,23 +160,70 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
     ...(role === "body" && markFor(bare, sent)),
     ...(role === "body" && directionOf(sent)),
   };
+  const { fontSize } = looks;
+  const sizeAt = (level: unknown) => fontSize && { fontSize: fontSize * sizeAtLevel(empty, level) };
   const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
   return inPlacesLooks(words).map(({ runs, ...one }) => ({
     ...format,
     ...one,
-    runs: runs.map((run) => ({ ...looks, ...run })),
+    runs: runs.map((run) => ({ ...looks, ...sizeAt(one.level), ...run })),
   }));
 }
 
 /**
- * Makes a long title fit its frame. A plain text box is only as high as its old words, and the content begins right
- * below it. Titles in placeholders shrink by themselves.
+ * Makes a long title fit its frame. The frame grows into the free space around it, so that the title can wrap. Otherwise
+ * it would shrink until it fits on one line, however small that is.
  */
-export function smallerTitle(
-  slides: readonly RenderSlide[],
-  { slideIndex, title }: ModelPage,
-  words: string,
-): OpRecord[] {
+export function fittedTitle(bare: BarePage, words: string): OpRecord[] {
+  const { deck, page, places, model, titledLike, slideIndex } = bare;
+  const like = (model ?? titledLike)?.title;
+  const place = places.title;
+  const sizePx = like?.fontSizePx ?? 0;
+  const inner = (place?.w ?? 0) - 2 * ONE_LINE.inset * sizePx;
+  if (!place || !like || widthOf(words, sizePx) <= inner) return [];
+  const line = heightOf([{ text: "", size: sizePx }], inner);
+  const needed = Math.min(heightOf([{ text: words, size: sizePx }], inner), MAX_TITLE_LINES * line);
+  const top = Math.min(place.y, TITLE_MARGIN * page.heightPx);
+  const bottom = Math.max(bottomOf(place), topBelow(bare, place) - TITLE_MARGIN * page.heightPx);
+  const most = Math.max(place.h, Math.min(needed, bottom - top));
+  const { y, h } = onItsGround(bare, { ...place, y: Math.min(place.y, bottom - most), h: most }, place);
+  const box = emuBox(page, { ...place, y, h });
+  return [
+    ...(h > place.h ? [nodeOp("setTransform", slideIndex, place, { box, rotDeg: like.rotation })] : []),
+    ...(model ? smallerTitle(deck.slides, { ...model, title: { ...model.title, h } }, words) : []),
+  ];
+}
+
+/** The part of a grown frame that has one background, which doesn't reach over the edge of a band or a panel. */
+function onItsGround({ deck, copied, empty, page }: BarePage, grown: PxRect, place: PxRect): PxRect {
+  const slide = empty ?? deck.slides[copied?.slideIndex ?? -1] ?? page;
+  if (!deck.paint) return grown;
+  const { w, h } = regionOf(place, slide);
+  const least = { w: MOSTLY * w, h: MOSTLY * h };
+  const part = contentArea(slide, evenBackgroundRegion(slide, regionOf(grown, slide), least, deck.paint));
+  return part.h > place.h ? part : place;
+}
+
+/** Where the next thing below a title begins: the page's content, or a line that the deck's pages have there. */
+function topBelow({ texts, places, frame, area, page }: BarePage, title: PxRect): number {
+  const middle = title.y + title.h / 2;
+  const boxes = [
+    ...frame.nodes.map(({ box }) => box),
+    ...(texts.body && places.body ? [places.body] : []),
+    ...(area ? [contentArea(page, area)] : []),
+  ];
+  const isBelow = ({ x, y, w }: PxRect) => y > middle && x < rightOf(title) && x + w > title.x;
+  return minOf(
+    boxes.filter(isBelow).map(({ y }) => y),
+    bottomOf(title),
+  );
+}
+
+/**
+ * Makes a long title smaller if it is in a plain text box, which is only as high as its old words. Titles in placeholders
+ * shrink by themselves.
+ */
+function smallerTitle(slides: readonly RenderSlide[], { slideIndex, title }: ModelPage, words: string): OpRecord[] {
   const slide = slides[slideIndex];
   const isPlaced = slide && placeholderOf(nodeIndex(slide).get(title.id)) !== undefined;
   const { fontSizePx = 0, fontSizePt = 0, w, h } = title;

@@ -1,14 +1,17 @@
 /** Determines the looks that texts need in a layout's placeholders to match those of the deck's pages. */
 import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
+import { sumOf } from "../../../shared/index.ts";
 import {
   centreInside,
   collectNodeInfos,
   hasText,
   hex6,
   isReadableIn,
+  isVacant,
   layoutOf,
   type NodeInfo,
   nodeIndex,
+  wordsOf,
 } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
@@ -23,6 +26,8 @@ const READABLE = 3;
 export const TITLE_SCALE = 1.4;
 /** In shares of the deck's running text. A smaller size in a layout is only the program's default. */
 const MIN_SHARE = 0.75;
+/** The least number of characters on a page, in placeholders for text, that show how large the deck sets its text. */
+const RUNNING = 20;
 
 /**
  * The looks that a text needs in a layout's placeholder, where the layout's own differ from those on the deck's pages
@@ -32,6 +37,7 @@ export function looksOn(
   empty: RenderSlide | undefined,
   role: "title" | "body",
   house: PageLook,
+  slides: readonly RenderSlide[],
   likeTitle?: NodeInfo,
 ): RunLooks {
   const samples = empty ? collectNodeInfos(empty).filter(({ locked }) => !locked) : [];
@@ -52,6 +58,11 @@ export function looksOn(
   }
   // The background of the text may be a band, and not that of the page.
   const isReadable = isReadableIn(empty, sample.id, textColor);
+  if (role === "body" && !slides.some(writesInPlaces)) {
+    const { color } = house.detail;
+    const isSeen = color && isReadableIn(empty, sample.id, color);
+    return { fontFamily: house.font, fontSize: house.bodyPx, color: isSeen ? color : undefined };
+  }
   if (role === "body")
     return {
       color: isReadable ? undefined : house.detail.color,
@@ -64,6 +75,27 @@ export function looksOn(
         : (likeTitle?.textColor ?? house.detail.color),
     fontSize: fontSizePx < house.bodyPx ? (likeTitle?.fontSizePx ?? least) : undefined,
   };
+}
+
+/**
+ * Tells whether a page has running text in a placeholder. If none has, the deck's texts are in text boxes, and the sizes
+ * and colours of its placeholders were never meant for anybody to see.
+ */
+function writesInPlaces({ nodes }: RenderSlide): boolean {
+  return nodes.some((node) => {
+    const isPlace = !node.decoration && TEXT_TYPES.includes(placeholderOf(node) ?? "none");
+    const words = isPlace ? layoutOf(node) : undefined;
+    return words !== undefined && !isVacant(node) && sumOf(wordsOf(words).map(({ text }) => text.length)) >= RUNNING;
+  });
+}
+
+/** The text size of a level in a layout's placeholder, in shares of the first level's. */
+export function sizeAtLevel(empty: RenderSlide | undefined, level: unknown): number {
+  const place = empty?.nodes.find((node) => TEXT_TYPES.includes(placeholderOf(node) ?? "none") && layoutOf(node));
+  const lines = layoutOf(place)?.lines ?? [];
+  const line = lines.find((each) => each.level === level) ?? lines.at(-1);
+  const [first, own] = [lines[0], line].map((each) => each?.runs.findLast(({ text }) => text.trim())?.fontSizePx);
+  return level && first && own ? own / first : 1;
 }
 
 /**

@@ -19,10 +19,10 @@ import { inPageSize } from "../drawn/other-canvas.ts";
 import { textOf } from "../drawn/sent-texts.ts";
 import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { pageOfSection } from "../habits/section-tags.ts";
-import { barePage, makingOps, type Places } from "./bare-page.ts";
+import { barePage, makingOps, ofThatPageAlone, type Places } from "./bare-page.ts";
 import { withChapterHighlighted } from "./chapter-menu.ts";
 import { opensChapter } from "./chapter-pages.ts";
-import { filledParts, smallerTitle } from "./filled-page.ts";
+import { filledParts, fittedTitle } from "./filled-page.ts";
 import { sentLine, usualLine } from "./line-below-title.ts";
 import { type PageTexts, pageTexts, ROLES } from "./page-texts.ts";
 import { withSectionNamed } from "./section-tags.ts";
@@ -67,7 +67,7 @@ export function planNewPage(
   const line = sentLine(ops, usualLine(slides), deck.fonts?.flat() ?? []);
   const texts = pageTexts(ops, page, line?.sent);
   const bare = barePage(deck, anchor, page, texts);
-  const { copied, model, titledLike, chapter } = bare;
+  const { copied, titledLike, chapter } = bare;
   const title = chapter?.words ?? textOf(texts.title?.paragraphs);
   const likeIndex = copied?.slideIndex ?? titledLike?.slideIndex ?? anchor;
   const numbers = withPageAdded(slides, copied, place);
@@ -81,7 +81,7 @@ export function planNewPage(
     : inDeckCorners(filled, slides, anchor);
   const ids = idsOf(texts, bare.places);
   const sharedFrom = pageOfSection(slides, place) ?? titledLike?.slideIndex ?? anchor;
-  const links = deck.uniqueLinks?.(sharedFrom) ?? [];
+  const ofOthers = ofThatPageAlone(deck, sharedFrom);
   const isEmptyChapter = bare.isOnlyTitle && !bare.isChapter && !chapter && opensChapter(title.trim());
   // A template's layout for chapters may have no footer, and a background on which the footer wouldn't be readable.
   const isBare = bare.isChapter && !bare.empty?.nodes.some((node) => isFooterType(placeholderOf(node)));
@@ -91,13 +91,13 @@ export function planNewPage(
       ...parts.flatMap(({ making = [] }) => making),
     ],
     shared:
-      copied || isBare ? [] : sharedElements(slides, sharedFrom).flatMap(({ id }) => (links.includes(id) ? [] : id)),
+      copied || isBare ? [] : sharedElements(slides, sharedFrom).flatMap(({ id }) => (ofOthers.includes(id) ? [] : id)),
     sharedFrom,
     ops: shaped.map((op) => withIds(op, ids)),
     shaping: [
       ...shaping,
       ...parts.flatMap((part) => part.shaping ?? []),
-      ...(model && texts.title ? smallerTitle(slides, model, title) : []),
+      ...(texts.title ? fittedTitle(bare, title) : []),
     ],
     renumbering: numbers.onOthers,
     notices: [

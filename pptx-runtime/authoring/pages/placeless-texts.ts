@@ -2,7 +2,7 @@
  * Builds the title and running text of a page without placeholders for them. Each becomes a text box in the deck's
  * looks, in the position where the placeholder would be.
  */
-import { clamp, compact, isRecord, minOf } from "../../../shared/index.ts";
+import { compact, isRecord, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   bottomOf,
@@ -37,8 +37,11 @@ import { TITLE_ZONE } from "./starting-page.ts";
 const USUAL_TITLE_EMS = 18;
 /** The least size of a title, as a multiple of the text's size below it. */
 const MIN_TITLE_SCALE = 1.2;
-/** The largest running text, as a multiple of the deck's usual size. */
-const MAX_GROWTH = 1.65;
+/**
+ * In shares of the page's shorter side: the size at which running text is easy to read. Where the deck's own is smaller, as
+ * below a row of figures, new text has this size, if that of the title allows it.
+ */
+const EASY = 1 / 30;
 /** In shares of the page: the position of a title in a deck that has none. */
 const TITLE_BAND = { top: 0.05, height: 0.15 };
 /** In shares of the page: margins of a deck without placeholders. */
@@ -168,8 +171,8 @@ function styledTextBox(
   { page, house: { detail, title, points, bodyPx: usualPx } }: Pick<PageWithoutPlace, "page" | "house">,
   { bodyPx: minPx = usualPx, titlePx: likePx, mark = { bullet: "char" }, gapPt = POINT_GAP.bulleted }: TextHabits = {},
 ): OpRecord {
-  // The size of running text is in proportion to its page's title, within the limits that the deck's own text sets.
-  const bodyPx = clamp((likePx ?? 0) / TITLE_SCALE, minPx, MAX_GROWTH * minPx);
+  const easyPx = EASY * Math.min(page.widthPx, page.heightPx);
+  const bodyPx = Math.max(minPx, Math.min(easyPx, (likePx ?? 0) / MIN_TITLE_SCALE));
   const isTitle = role === "title";
   const titlePx = likePx ?? Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
   const paragraphs = inPlacesLooks(Array.isArray(op.paragraphs) ? op.paragraphs : []);

@@ -1256,6 +1256,53 @@ test.each([
   expect(slide.nodes.map((node) => "placeholder" in node && node.placeholder)).not.toContain("body");
 });
 
+test.each([
+  ["the template has a place for text", (text: string) => shapeXml({ id: 2, placeholder: 'type="title"', text })],
+  ["it has none below the deck's titles", titled],
+])("new text is like that in the deck's text boxes, whether %s or not", async (_, heading) => {
+  const page = (text: string) => [
+    heading(text),
+    shapeXml({
+      id: 3,
+      box: px(60, 160, 1100, 440),
+      paragraphs: run(
+        `${text} rose in all regions this year, and even more in the south`,
+        `sz="1800">${solidFillXml("335577")}`,
+      ),
+    }),
+  ];
+  const slides = [cover, page("Sales"), page("Costs")].map((shapes) => ({ shapes }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  const points = { op: "setText", target: { el: "@body" }, paragraphs: [{ runs: [{ text: "Plans\n\tMarch" }] }] };
+  await agent.call("append_slide", { ops: [named("@title", "Next"), points] });
+  const layouts = snapshot().slides[3]!.nodes.map(layoutOf);
+  const [first, second] = layouts.at(-1)!.lines.map(({ runs }) => runs.findLast(({ isBullet }) => !isBullet)!);
+  expect(first).toMatchObject({ color: "#335577", fontSizePx: expect.closeTo(24, 0) });
+  expect(second!.fontSizePx).toBeLessThanOrEqual(first!.fontSizePx);
+});
+
+test("a long title gets a higher frame, and wraps instead of shrinking to one tiny line", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const words = "Customers who take part in a training during their first month stay with us twice as long";
+  await agent.call("append_slide", { ops: [named("@title", words), named("@body", "Trainings begin in March")] });
+  const [title, text] = collectNodeInfos(snapshot().slides[3]!);
+  expect(title!.fontSizePt! * (title!.fontScale ?? 1)).toBeGreaterThan(24);
+  expect(title!.y + title!.h).toBeLessThanOrEqual(text!.y);
+});
+
+test("a new page doesn't take over what the page before counts", async () => {
+  const page = (text: string, at: number) => [
+    titled(text),
+    shapeXml({ id: 6, box: px(1160, 20, 100, 30), text: `M${at + 3}` }),
+    shapeXml({ id: 7, box: px(60, 20, 300, 20), text: "Programme 2026" }),
+  ];
+  const slides = [cover, ...["Plan", "Build", "Test", "Sell"].map(page)].map((shapes) => ({ shapes }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  await agent.call("compose_slide", { insertAfterSlideId: "s_3", ops: [named("@title", "Next")] });
+  const texts = collectNodeInfos(snapshot().slides[3]!).map(({ text }) => text);
+  expect(texts.toSorted()).toEqual(["Next", "Programme 2026"]);
+});
+
 test("a long title in a text box of one line shrinks, since the page's text stands right below", async () => {
   const heading = shapeXml({ id: 2, box: px(60, 40, 500, 50), paragraphs: run("Costs", 'sz="2800">') });
   const text = shapeXml({ id: 3, box: px(60, 100, 1100, 440), paragraphs: run("A point of the list", 'sz="1800">') });
