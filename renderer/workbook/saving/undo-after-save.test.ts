@@ -305,7 +305,10 @@ test("a removed sheet comes back with its charts and shapes, whenever the workbo
 test("a removed sheet with very many cells comes back after a save", async () => {
   const columns = Array.from({ length: 1000 }, (_, at) => `<c><v>${at}</v></c>`).join("");
   const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}">${columns}</row>`).join("");
-  const bytes = smallWorkbook([{ name: "Short", rows: "" }, { name: "Long", rows }]);
+  const bytes = smallWorkbook([
+    { name: "Short", rows: "" },
+    { name: "Long", rows },
+  ]);
   const book = await openBook(bytes);
   const names = () => book.workbook.getSheets().map((sheet) => sheet.getSheetName());
   await book.change({ op: "delete_sheet", sheetId: "sheet-2" });
