@@ -1,30 +1,23 @@
-/** Lists the sub-points of a page for agents, which read texts without their indents. */
-import { shortened } from "../../../shared/index.ts";
+/** Shows agents the lists of a page as they would write them, since its texts are read without their indents. */
 
 interface WrittenText {
   readonly id: string;
   readonly paragraphs?: readonly { readonly level?: number; readonly runs: readonly { readonly text: string }[] }[];
 }
 
-/** In characters: agents only need to recognise the line. */
-const MAX_WORDS = 30;
 const ADVICE =
-  "Sub-points. A line that you add beside one is a sub-point as well, but at the end of a text it has the level that most lines have. To choose, name its level (from 0) in the op setText: ";
+  "Lists with sub-points. When you send a whole text, put a tab in front of a line for each level, as here (what you search for has no tabs):";
 
 export function formatSubPoints(texts: readonly WrittenText[]): string | undefined {
-  const listed = texts.flatMap(({ id, paragraphs = [] }) => {
-    const lines = paragraphs.map(({ level = 0, runs }) => ({
-      level,
-      text: runs
-        .map(({ text }) => text)
-        .join("")
-        .trim(),
-    }));
-    const written = lines.filter(({ text }) => text);
-    const main = Math.min(...written.map(({ level }) => level));
-    const below = written.filter(({ level }) => level > main);
-    const named = below.map(({ level, text }) => `${JSON.stringify(shortened(text, MAX_WORDS))} (level ${level})`);
-    return named.length > 0 ? `${id} ${named.join(", ")}` : [];
+  const lists = texts.flatMap(({ id, paragraphs = [] }) => {
+    const points = paragraphs
+      .map(({ level = 0, runs }) => ({ level, text: runs.map(({ text }) => text).join("") }))
+      .filter(({ text }) => text.trim());
+    const main = Math.min(...points.map(({ level }) => level));
+    const lines = points.flatMap(({ level, text }) =>
+      text.split("\n").map((line) => "\t".repeat(level - main) + line.trim()),
+    );
+    return lines.some((line) => line.startsWith("\t")) ? [id, ...lines].join("\n") : [];
   });
-  return listed.length > 0 ? ADVICE + listed.join("; ") : undefined;
+  return lists.length > 0 ? [ADVICE, ...lists].join("\n") : undefined;
 }

@@ -20,7 +20,7 @@ import {
   type TableLook,
   TOTAL,
 } from "../../analysis/index.ts";
-import type { EmuRect, SlideSize } from "../../file/index.ts";
+import { type EmuRect, pageScale, type SlideSize } from "../../file/index.ts";
 import { PIE_KINDS, showsShares } from "../../file/portable.ts";
 import {
   chartTextSizeFor,
@@ -50,8 +50,6 @@ const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, maxShare: 0.25, maxPt: 1.25 };
  * Down to the share `least` of that, it is as small as in the deck's own charts.
  */
 const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06, least: 0.75 };
-/** The height in EMU of the pages for which the usual text sizes are meant. */
-const USUAL_PAGE_CY = 6_858_000;
 /** The least contrast between a chart's marks and the page. Lines need more, since a pale one looks like a gridline. */
 const MIN_MARK_CONTRAST = { areas: 1.6, lines: 2.2 };
 const DRAWN_AS_LINES = ["line", "scatter", "radar"];
@@ -202,7 +200,7 @@ function greysOn(background: string): string[] {
  * the chart's room.
  */
 function chartPt(page: SlideSize, { bodyPt, detail, chartPt: ownPt }: HouseStyle, room: Extent): number {
-  const scale = Math.min(page.cx, page.cy) / USUAL_PAGE_CY;
+  const scale = pageScale(page);
   const usual = Math.min(chartTextSizeFor({ cx: room.cx / scale, cy: room.cy / scale }), detail.fontSize / scale);
   const pt = Math.max(
     scale * usual,

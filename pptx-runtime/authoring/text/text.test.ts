@@ -410,6 +410,19 @@ test.each([
   expect(Object.fromEntries(levels)).toEqual({ Pumps: 0, "Seals leak": 1, Panel: 0, Costs: 0, New: level });
 });
 
+test.each([
+  ["without tabs", "Pumps\nSeals leak\nCosts\nEnergy became dearer\nStaff"],
+  ["with tabs", "Pumps\n\tSeals leak\nCosts\n\tEnergy became dearer\n\tStaff"],
+])("a rewritten list has its new points below their own heading, %s", (_, words) => {
+  const levels = [0, 1, 1, 0, 1, 1];
+  const old = ["Pumps", "Seals leak", "Filters clog", "Panel", "Display flickers", "Buttons stick"];
+  const edited = replaceFullText(
+    old.map((text, at) => ({ runs: [{ text }], level: levels[at] })),
+    words,
+  );
+  expect(edited.map(({ level, srcPara = 0 }) => level ?? levels[srcPara])).toEqual([0, 1, 0, 1, 1]);
+});
+
 test("a tab makes the first sub-point of a list", () => {
   const edited = replaceFullText(source("Pumps¶Panel"), "Pumps\n\tSeals leak\nPanel");
   expect(edited.map(({ level }) => level)).toEqual([undefined, 1, undefined]);

@@ -34,6 +34,7 @@ export {
   type NewChartSeries,
   type NewChartSpec,
   PIE_KINDS,
+  pageScale,
 } from "./write/new-chart.ts";
 export { ChartBuilder } from "./write/range-fragments.ts";
 export { writtenKind } from "./write/written-kind.ts";

@@ -150,6 +150,6 @@ export { parseTable } from "./tables/table.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
 export { DEFAULT_TAB_SPACING } from "./text/paragraph-properties.ts";
-export { paragraphPlainText, plainText } from "./text/plain-text.ts";
+export { paragraphPlainText, plainText, textBodies } from "./text/plain-text.ts";
 export { parseTextBody } from "./text/text-body.ts";
 export { coversPage, hasVisibleText, strokeInvisible } from "./visibility.ts";

@@ -5,7 +5,8 @@ import { BUILT_IN_UNITS } from "../parse/axes.ts";
 import { placePoints } from "../parse/point-caches.ts";
 import { patchXml, type SpanPatch } from "../text/span-patches.ts";
 import { spans, type XmlSpanNode } from "../text/span-tree.ts";
-import { removing, setting } from "./elements.ts";
+import { settingsXml } from "../write/fragments.ts";
+import { adding, removing, setting } from "./elements.ts";
 
 /** The smallest and the largest number that is drawn along an axis. */
 interface Extent {
@@ -15,6 +16,8 @@ interface Extent {
 
 interface ValueAxis {
   readonly node: XmlSpanNode;
+  /** The kinds and directions of the plots along the axis, on which the number of its automatic steps depends. */
+  readonly plots: readonly (string | undefined)[];
   /** Undefined for shares of 100%, and without any data. */
   readonly extent: Extent | undefined;
 }
@@ -24,6 +27,11 @@ const OF_POINTS = ["c:scatterChart", "c:bubbleChart"];
 /** The share of a fixed scale below which data can no longer be read from it. */
 const READABLE = 0.2;
 const MOST_STEPS = 20;
+const AFTER_STEP = ["minorUnit", "dispUnits", "extLst"];
+/** An automatic scale up to five can have steps of a half. */
+const FEW_STEPS = 5;
+/** The part of a number format that tells its precision, for positive numbers. */
+const PRECISION = /^[^;0]*0+(?:\.(?<decimals>[0#]+))?(?<thousands>,*)(?<rest>[^;]*)/;
 
 /**
  * Moves the ends of fixed scales so that no data is cut off. If the numbers are now of another magnitude, the scale
@@ -32,9 +40,14 @@ const MOST_STEPS = 20;
  */
 export function withFittingScales(xml: string, before: string): string {
   const earlier = valueAxes(before);
-  const patches = valueAxes(xml).flatMap(({ node, extent }, at) => {
-    const old = earlier[at]?.extent;
-    return extent && !isDeepStrictEqual(extent, old) ? scalePatches(node, extent, old) : [];
+  const patches = valueAxes(xml).flatMap(({ node, extent, plots }, at) => {
+    const old = earlier[at];
+    if (!extent) return [];
+    const hasSameData = isDeepStrictEqual(extent, old?.extent);
+    return [
+      ...(hasSameData ? [] : scalePatches(node, extent, old?.extent)),
+      ...(hasSameData && isDeepStrictEqual(plots, old?.plots) ? [] : stepPatches(node, extent)),
+    ];
   });
   return patches.length > 0 ? patchXml(xml, patches) : xml;
 }
@@ -44,12 +57,17 @@ function valueAxes(xml: string): ValueAxis[] {
   const plots = plotArea?.children.filter((child) => child.child("c:ser")) ?? [];
   return (plotArea?.all("c:valAx") ?? []).map((node) => {
     const id = node.child("c:axId")?.attr("val");
-    const numbers = plots.flatMap((plot) => {
+    const own = plots.flatMap((plot) => {
       const place = plot.all("c:axId").findIndex((axis) => axis.attr("val") === id);
-      return place < 0 ? [] : drawnAlong(plot, place);
+      return place < 0 ? [] : { plot, place };
     });
+    const numbers = own.flatMap(({ plot, place }) => drawnAlong(plot, place));
     const extent = { low: minOf(numbers, Number.POSITIVE_INFINITY), high: maxOf(numbers, Number.NEGATIVE_INFINITY) };
-    return { node, extent: numbers.length > 0 ? extent : undefined };
+    return {
+      node,
+      plots: own.flatMap(({ plot }) => [plot.name, plot.child("c:barDir")?.attr("val")]),
+      extent: numbers.length > 0 ? extent : undefined,
+    };
   });
 }
 
@@ -107,6 +125,19 @@ function scalePatches(axis: XmlSpanNode, extent: Extent, old: Extent | undefined
     return step ? setting(scaling, end, moved[end] ?? 0, ["extLst"]) : removing(scaling.child(`c:${end}`));
   });
   return [...endPatches, ...unitPatches];
+}
+
+/** Fixes steps that would otherwise be finer than the axis's number format, which would then write numbers twice. */
+function stepPatches(axis: XmlSpanNode, extent: Extent): SpanPatch[] {
+  const {
+    decimals = "",
+    thousands = "",
+    rest,
+  } = PRECISION.exec(axis.child("c:numFmt")?.attr("formatCode") ?? "")?.groups ?? {};
+  if (rest === undefined || ["c:majorUnit", "c:dispUnits"].some((name) => axis.child(name))) return [];
+  const finest = atStep(10 ** (3 * thousands.length - decimals.length), rest.includes("%") ? 0.01 : 1);
+  const steps = sizeOf(extent) / finest;
+  return steps >= 1 && steps <= FEW_STEPS ? adding(axis, settingsXml({ majorUnit: finest }), AFTER_STEP) : [];
 }
 
 function sizeOf({ low, high }: Extent): number {

@@ -22,6 +22,13 @@ export const PIE_KINDS: readonly string[] = ["pie", "pie3D", "doughnut"];
 
 export type NewChartKind = (typeof NEW_CHART_KINDS)[number];
 
+const USUAL_PAGE_CY = 6_858_000;
+
+/** The size of a page relative to the usual one, for which the usual sizes of text and lines are meant. */
+export function pageScale({ cx, cy }: Pick<EmuRect, "cx" | "cy">): number {
+  return Math.min(cx, cy) / USUAL_PAGE_CY;
+}
+
 /** The description (`descr`) of a chart frame whose part can be written anew from its model. */
 export const EDITABLE_CHART_MARKER = "vontra-chart";
 
@@ -29,6 +36,8 @@ export interface NewChartSeries {
   readonly name?: string;
   /** The values by category. Additional ones aren't written. In a list from JSON, a gap is null. */
   readonly values: readonly (number | null | undefined)[];
+  /** The number format of its cells, which also its labels have by default. */
+  readonly numFmt?: string;
 }
 
 /** The data in a chart's workbook. */
@@ -66,6 +75,8 @@ export interface NewChartContent extends NewChartData {
   readonly seriesColors?: readonly (string | undefined)[];
   /** The colours of points, by series and point. */
   readonly pointColors?: readonly (readonly (string | undefined)[] | undefined)[];
+  /** The size of the lines and their markers relative to those on the usual page. 1 by default. */
+  readonly lineScale?: number;
   /** The text size in points. Without it, its size depends on the program that shows the chart. */
   readonly textSize?: number;
   readonly textColor?: string;

@@ -2,6 +2,7 @@
 
 import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
+import { clamp } from "../../../../shared/index.ts";
 import { solidFillXml } from "../../patch/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
 import { lineLabelsXml, sliceLabelsXml } from "./data-labels.ts";
@@ -11,6 +12,7 @@ import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
 const LINE_SERIES: ReadonlySet<NewChartKind> = new Set(["line", "scatter", "radar"]);
 const LINE_WIDTH_EMU = 28575;
+const [MIN_MARKER_PT, MARKER_PT, MAX_MARKER_PT] = [2, 7, 72];
 /** Without this setting, office applications draw a line as a curve. */
 const STRAIGHT = settingsXml({ smooth: 0 });
 
@@ -19,15 +21,15 @@ export function seriesXmls(chart: NewChartContent): string[] {
   const rows = chart.categories.length;
   const dataCells = (column: string) => `${SHEET_NAME}!$${column}$2:$${column}$${rows + 1}`;
   const domain = domainXml(chart, dataCells("A"));
-  return chart.series.map(({ name, values }, index) => {
+  return chart.series.map(({ name, values, numFmt }, index) => {
     const column = worksheetColumn(FIRST_SERIES_COLUMN + index);
     const head =
       settingsXml({ idx: index, order: index }) +
       (name ? chartTag("tx", strCacheXml([name], `${SHEET_NAME}!$${column}$1`)) : "");
-    const numbers = numCacheXml(values.slice(0, rows), dataCells(column));
+    const numbers = numCacheXml(values.slice(0, rows), dataCells(column), numFmt);
     if (chart.kind === "scatter") return chartTag("ser", head, domain, chartTag("yVal", numbers), STRAIGHT);
-    const paint = serFillXml(chart, index) + dataPointsXml(chart, index);
     const isLine = isInLinePlot(chart, index);
+    const paint = serFillXml(chart, index) + (isLine ? markerXml(chart) : "") + dataPointsXml(chart, index);
     const labels = isLine ? lineLabelsXml(chart, index) : sliceLabelsXml(chart, index);
     return chartTag("ser", head, paint, labels, domain, chartTag("val", numbers), isLine ? STRAIGHT : "");
   });
@@ -47,9 +49,9 @@ function strCacheXml(texts: readonly string[], formula: string): string {
   return chartTag("strRef", textTag("c:f", formula), chartTag("strCache", pointsXml(texts)));
 }
 
-function numCacheXml(numbers: NewChartSeries["values"], formula: string): string {
+function numCacheXml(numbers: NewChartSeries["values"], formula: string, numFmt = "General"): string {
   const points = pointsXml(Array.from(numbers, (value) => (Number.isFinite(value) ? String(value) : "")));
-  return chartTag("numRef", textTag("c:f", formula), chartTag("numCache", textTag("c:formatCode", "General"), points));
+  return chartTag("numRef", textTag("c:f", formula), chartTag("numCache", textTag("c:formatCode", numFmt), points));
 }
 
 /** The points of a list. An empty text counts, but has no point. */
@@ -58,12 +60,18 @@ function pointsXml(texts: readonly string[]): string {
   return settingsXml({ ptCount: texts.length }) + points.join("");
 }
 
-function serFillXml({ kind, series, seriesColors }: NewChartContent, index: number): string {
+function serFillXml({ kind, series, seriesColors, lineScale = 1 }: NewChartContent, index: number): string {
   const color = seriesColors?.[index] ?? DEFAULT_ACCENTS[index % DEFAULT_ACCENTS.length];
   if (!color) return "";
   const fill = solidFillXml(color);
   const isStroked = LINE_SERIES.has(kind) || (kind === "comboBarLine" && index === series.length - 1);
-  return chartTag("spPr", fill, isStroked ? xmlTag("a:ln", { w: LINE_WIDTH_EMU }, fill) : "");
+  return chartTag("spPr", fill, isStroked ? xmlTag("a:ln", { w: Math.round(lineScale * LINE_WIDTH_EMU) }, fill) : "");
+}
+
+/** The markers of a line on a page of another size than the usual one, whose markers are automatic. */
+function markerXml({ lineScale = 1 }: NewChartContent): string {
+  const size = clamp(Math.round(lineScale * MARKER_PT), MIN_MARKER_PT, MAX_MARKER_PT);
+  return size === MARKER_PT ? "" : chartTag("marker", settingsXml({ size }));
 }
 
 function dataPointsXml({ pointColors }: NewChartContent, index: number): string {

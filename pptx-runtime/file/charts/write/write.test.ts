@@ -66,6 +66,7 @@ describe("buildChartSpaceXml", () => {
       '<a:latin typeface="Arial"/><a:ea typeface="SimSun"/><a:cs typeface="Arial"/>',
     ],
     [{ legendPos: "none" }, "</c:plotArea><c:plotVisOnly"],
+    [{ kind: "line", lineScale: 2 }, '<a:ln w="57150">'],
     [{ legendPos: '"/>' }, '<c:legendPos val="&quot;/&gt;"/>'],
   ])("writes %j", (changes, fragment) => expect(build(changes)).toContain(fragment));
 
@@ -89,7 +90,7 @@ describe("attachChartWorkbook", () => {
     expect(sheet).toContain('<c r="B1" t="inlineStr"><is><t xml:space="preserve">A &amp; B</t></is></c>');
     expect(sheet).toContain('<row r="3"><c r="A3"><v>2.5</v></c><c r="C3"><v>5</v></c></row>');
     expect(sheet).not.toContain("99");
-    expect(unzipParts(archive.readBytes(own(1))!).size).toBe(5);
+    expect(unzipParts(archive.readBytes(own(1))!).size).toBe(6);
   });
 
   it.each([

@@ -1,6 +1,6 @@
 /** Updates the `hyperlink` of runs when the slide list changes, since it refers to slides by position. */
 import { deepCopy } from "../../../../shared/index.ts";
-import type { OpenedPptx, RunModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+import { type OpenedPptx, type RunModel, type SlideModel, textBodies } from "../../model/index.ts";
 import { relatedParts } from "../part-relations.ts";
 import { spellFarJumps } from "./far-jumps.ts";
 import { encodeRunLink, resolveLink } from "./link-target.ts";
@@ -27,10 +27,4 @@ function outdatedLinks(opened: OpenedPptx, slide: SlideModel): { run: RunModel; 
       const hyperlink = target && encodeRunLink(target);
       return hyperlink && hyperlink !== run.hyperlink ? { run, hyperlink } : [];
     });
-}
-
-function textBodies(element: SlideElement): TextBodyModel[] {
-  if (element.type === "group") return element.children.flatMap(textBodies);
-  if (element.type === "table") return element.rows.flat().flatMap(({ text }) => text ?? []);
-  return "text" in element && element.text ? [element.text] : [];
 }

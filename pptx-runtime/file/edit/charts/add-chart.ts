@@ -5,6 +5,7 @@ import {
   CHART_CONTENT_TYPE,
   EDITABLE_CHART_MARKER,
   type NewChartSpec,
+  pageScale,
 } from "../../charts/index.ts";
 import { relate } from "../../deck/index.ts";
 import { appendRawElement, type RereadElement } from "../../document/index.ts";
@@ -23,7 +24,8 @@ export function addChart(opened: OpenedPptx, slideIndex: number, spec: NewChartS
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null;
 
   const path = `ppt/charts/chart${nextPartNumber(archive, NUMBERED_CHART_PART)}.xml`;
-  archive.writeText(path, attachChartWorkbook(archive, path, buildChartSpaceXml(spec), spec));
+  const chartXml = buildChartSpaceXml({ lineScale: pageScale(opened.deck.size), ...spec });
+  archive.writeText(path, attachChartWorkbook(archive, path, chartXml, spec));
   addContentTypeOverride(archive, path, CHART_CONTENT_TYPE);
   const frame = frameXml(nextCNvPrId(slide), relate(archive, slide.path, "chart", path), spec);
 

@@ -151,12 +151,17 @@ function currentCategories({ categories, series }: ChartModel): readonly string[
 /** Merges the data. A gap in the chart's own values stays a gap. Written as 0, it would be displayed as a value. */
 function mergedGrid(data: ChartElementData, chart: ChartModel, patch: ChartEditPatch): Grid {
   const categories = patch.categories ?? currentCategories(chart);
-  const series: readonly NewChartSeries[] =
-    patch.series ?? chart.series.map(({ name = "", values }) => ({ name, values }));
+  const formats = chart.series.map(({ numFmt }) => numFmt);
+  const formatOf = (index: number) => (index < formats.length ? formats[index] : sharedBy(formats));
+  const series = (patch.series ?? chart.series).map(
+    ({ name = "", values }, index): NewChartSeries => compact({ name, values, numFmt: formatOf(index) }),
+  );
   if (!patch.switchRowCol) return { categories, series, pointColors: data.pointColors };
   return {
     categories: series.map(({ name = "" }) => name),
-    series: categories.map((name, index) => ({ name, values: series.map(({ values }) => values[index]) })),
+    series: categories.map((name, index) =>
+      compact({ name, values: series.map(({ values }) => values[index]), numFmt: sharedBy(formats) }),
+    ),
     pointColors: categories.map((_, index) => {
       const colors = series.map((_, seriesIndex) => data.pointColors[seriesIndex]?.[index]);
       return colors.some(Boolean) ? colors : undefined;
@@ -185,7 +190,7 @@ function mergedLabelling(chart: ChartModel, kind: NewChartKind, patch: ChartEdit
   const labelsShowShares = isPie(kind) && showsShares(chart);
   return {
     title: patch.title ?? chart.titleLines?.join(" ") ?? chart.title,
-    legendPos: patch.legendPos ?? (chart.legendPos === "tr" ? "r" : (chart.legendPos ?? missingLegend(chart, kind))),
+    legendPos: patch.legendPos ?? keptLegend(chart, kind),
     dataLabels: patch.dataLabels ?? Boolean(chart.dataLabels),
     dataLabelFmt: showsShares(chart) && !labelsShowShares ? undefined : sharedLabelFormat(chart),
     labelsShowShares,
@@ -198,11 +203,14 @@ function mergedLabelling(chart: ChartModel, kind: NewChartKind, patch: ChartEdit
 }
 
 /**
- * The legend of a chart that had none. A pie needs one if its slices were named by an axis or by labels, which it
- * doesn't have any more.
+ * The side of the legend. A pie needs one if its slices were named by an axis or by labels, which it doesn't have any
+ * more. The legend of a single pie named its slices, which an axis does now: it would only have a single colour.
  */
-function missingLegend(chart: ChartModel, kind: NewChartKind): "b" | "none" {
-  const hadNames = !isPie(writtenKind(chart)) || labelLooks(chart).some(({ cat }) => cat);
+function keptLegend(chart: ChartModel, kind: NewChartKind): string {
+  const wasPie = isPie(writtenKind(chart));
+  if (wasPie && !isPie(kind) && chart.series.length === 1) return "none";
+  if (chart.legendPos) return chart.legendPos === "tr" ? "r" : chart.legendPos;
+  const hadNames = !wasPie || labelLooks(chart).some(({ cat }) => cat);
   return isPie(kind) && hadNames ? "b" : "none";
 }
 
@@ -215,10 +223,13 @@ function showsShares(chart: ChartModel): boolean {
   return labelLooks(chart).some(({ pct, val }) => pct && !val);
 }
 
-/** The number format that all series share. Without it, a label "80" would become "79.62639010371107". */
+/** The number format that all labels share. Without it, a label "80" would become "79.62639010371107". */
 function sharedLabelFormat(chart: ChartModel): string | undefined {
-  const [first, ...others] = labelLooks(chart).map(({ fmt }) => fmt);
-  return others.every((format) => format === first) ? first : undefined;
+  return sharedBy(labelLooks(chart).map(({ fmt }) => fmt));
+}
+
+function sharedBy<Item>([first, ...others]: readonly Item[]): Item | undefined {
+  return others.every((other) => other === first) ? first : undefined;
 }
 
 /** The looks of the axes and of single texts. Texts that the chart didn't have look like those that it had. */
@@ -277,7 +288,11 @@ function keptAxes(
     };
   return {
     catAxis: kept(chart.catAxis, isRescaled),
-    valAxis: kept(chart.valAxis, hasOtherNumbers),
+    // A pie has no axis, so the new one writes its numbers like the cells.
+    valAxis:
+      isPie(before) && !hasOtherNumbers
+        ? compact({ numFmt: sharedBy(chart.series.map(({ numFmt }) => numFmt)) })
+        : kept(chart.valAxis, hasOtherNumbers),
     valAxis2: kind === before ? chart.valAxis2 : undefined,
   };
 }

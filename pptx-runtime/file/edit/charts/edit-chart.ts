@@ -5,6 +5,7 @@ import {
   attachChartWorkbook,
   buildChartSpaceXml,
   EDITABLE_CHART_MARKER,
+  pageScale,
   withFittingScales,
 } from "../../charts/index.ts";
 import { chartById, type OpenedPptx, type SlideModel } from "../../model/index.ts";
@@ -55,7 +56,8 @@ export function editChartElement(
   const options = mergeChartOptions(element.chart, patch);
   if (!sourcePath || EXTENDED_CHART_PART.test(sourcePath) || !options) return false;
 
-  const chartXml = withFittingScales(buildChartSpaceXml(options), archive.readText(sourcePath) ?? "");
+  const lineScale = pageScale(opened.deck.size);
+  const chartXml = withFittingScales(buildChartSpaceXml({ ...options, lineScale }), archive.readText(sourcePath) ?? "");
   const isShared = chartPartIsShared(archive, opened.deck.slides, slide, element, sourcePath);
   const path = (isShared && isolateChart(opened, slide, element, sourcePath)) || sourcePath;
   const oldWorkbook = archive.relatedPath(path, "/package");

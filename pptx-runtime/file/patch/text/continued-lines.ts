@@ -7,6 +7,8 @@ import { withoutMark } from "./line-start.ts";
 const PAIRED = 0.2;
 /** The similarity from which on two lines count as the same, wherever they are. */
 const SAME = 0.75;
+/** The similarity below which two lines only have a common word by chance. */
+const ALIKE = 0.2;
 /** The difference in similarity from which on a line counts as moved. */
 const MOVED = 0.5;
 
@@ -43,24 +45,25 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   );
   if (written.length === 0) return inPlace;
 
-  const likeness = likenessOf(
-    written.map((index) => old[index] ?? ""),
-    lines.filter(isWritten),
-  );
+  const oldWords = written.map((index) => old[index] ?? "");
+  const newWords = lines.filter(isWritten);
+  const likeness = likenessOf(oldWords, newWords);
   const shared = (place: number | undefined, line: number) => likeness[line]?.[place ?? -1] ?? 0;
   const inOrder = alignedLines(likeness, written.length);
   // A line that resembles an old one which is still in its place wasn't moved, like a second e-mail address.
   const stillThere = new Set(inOrder.filter((place, line) => shared(place, line) >= SAME));
-  const found = inOrder.map((place, line) =>
+  const matched = inOrder.map((place, line) =>
     shared(place, line) < SAME ? (sameLine(likeness[line], stillThere) ?? place) : place,
   );
   const keepsPlaces =
     lines.length === old.length && lines.every((line, index) => !isWritten(line) || isWritten(old[index]));
   if (keepsPlaces) {
     const stayed = lines.flatMap((line, index) => (isWritten(line) ? written.indexOf(index) : []));
-    if (sumOf(found.map(shared)) < sumOf(stayed.map(shared)) + MOVED) return inPlace;
+    if (sumOf(matched.map(shared)) < sumOf(stayed.map(shared)) + MOVED) return inPlace;
   }
 
+  const alike = matched.map((place, line) => (shared(place, line) >= ALIKE ? place : undefined));
+  const found = stillThere.size > 0 ? withReplaced(alike) : matched;
   const levelOf = (place: number) => places.levels?.[written[place] ?? beyond] ?? 0;
   const levels = written.map((_, place) => levelOf(place));
   const looks = written.map((index) => places.looks?.[index]);
@@ -68,13 +71,15 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
     levelOf(after) - levelOf(before) || countOf(looks, looks[after]) - countOf(looks, looks[before]);
   const kinds = written.map((index, place) => ({
     look: JSON.stringify([looks[place], levelOf(place)]),
+    level: levelOf(place),
     isSoft: places.areSoft?.[index] ?? false,
   }));
   const usualMainAbove = (place: number) => {
     const above = levels.slice(0, place).findLastIndex((level) => level < levelOf(place));
     return countOf(levels, levels[above]) > countOf(levels, levels[place]) ? above : undefined;
   };
-  const kept = withoutOrphans(besideOthers(inGroups(found, kinds), byUsualness, usualMainAbove), levelOf);
+  const grouped = belowHeadings(inGroups(found, kinds), newWords, oldWords, levels);
+  const kept = withoutOrphans(besideOthers(grouped, byUsualness, usualMainAbove), levelOf);
   const atLevel = (level: number | undefined, place = levels.length - 1) => {
     if (level === undefined || level === levels[place]) return undefined;
     const above = levels.slice(0, place).lastIndexOf(level);
@@ -115,12 +120,26 @@ export function outerBlanks(old: readonly string[], lines: readonly string[]): R
 }
 
 /**
+ * Adds the lines without common words that replace as many old ones, above a line that stayed. All others are new: unlike
+ * in a translation, their place says nothing.
+ */
+function withReplaced(places: readonly (number | undefined)[]): (number | undefined)[] {
+  return places.map((place, line) => {
+    if (place !== undefined) return place;
+    const before = places.slice(0, line).findLastIndex((other) => other !== undefined);
+    const after = places.findIndex((other, at) => at > line && other !== undefined);
+    const [start, end] = [places[before] ?? -1, places[after]];
+    return end !== undefined && end - start === after - before ? start + line - before : undefined;
+  });
+}
+
+/**
  * The formats for lines that were added to a text of repeated groups, such as headings that are each followed by a
  * description. They are those of the group above or else below, if that one is repeated there.
  */
 function inGroups(
   places: readonly (number | undefined)[],
-  kinds: readonly { readonly look: string; readonly isSoft: boolean }[],
+  kinds: readonly { readonly look: string; readonly level: number; readonly isSoft: boolean }[],
 ): (number | undefined)[] {
   const isAlike = (place: number, other: number) =>
     kinds[place]?.look === kinds[other]?.look && (!place || !other || kinds[place]?.isSoft === kinds[other]?.isSoft);
@@ -128,7 +147,12 @@ function inGroups(
     const group = Array.from({ length: size }, (_, at) => start + at);
     const isRepeatedAt = (other: number) =>
       other >= 0 && other + size <= kinds.length && group.every((place) => isAlike(place, place - start + other));
-    return group.some((place) => !isAlike(place, start)) && (isRepeatedAt(start - size) || isRepeatedAt(start + size));
+    const isBelowStart = (place: number) => (kinds[place]?.level ?? 0) >= (kinds[start]?.level ?? 0);
+    return (
+      group.every(isBelowStart) &&
+      group.some((place) => !isAlike(place, start)) &&
+      (isRepeatedAt(start - size) || isRepeatedAt(start + size))
+    );
   };
   const grouped = [...places];
   for (let line = 0; line < places.length; line++) {
@@ -143,6 +167,37 @@ function inGroups(
     line += count;
   }
   return grouped;
+}
+
+/**
+ * The formats for a heading that was added together with points below it, in a list in which each main point is a
+ * heading. It is as short as the others, and shorter than the point that follows.
+ */
+function belowHeadings(
+  places: readonly (number | undefined)[],
+  lines: readonly string[],
+  old: readonly string[],
+  levels: readonly number[],
+): (number | undefined)[] {
+  const top = levels[0] ?? 0;
+  const headings = [...levels.keys()].filter((place) => levels[place] === top);
+  const latest = headings.at(-1) ?? 0;
+  if (!headings.every((place) => (levels[place + 1] ?? top) > top)) return [...places];
+  const longest = maxOf(
+    headings.map((place) => old[place]?.length ?? 0),
+    0,
+  );
+  let heading = Number.NaN;
+  return places.map((place, at) => {
+    const [length = 0, next = 0] = [lines[at]?.length, lines[at + 1]?.length];
+    const following = places.slice(at).find((other) => other !== undefined);
+    const endsGroup = following === undefined || levels[following] === top;
+    const isHeading = places[at + 1] === undefined && length <= longest && length < next;
+    if (place !== undefined) heading = Number.NaN;
+    else if (endsGroup && isHeading && heading !== at - 1) heading = at;
+    if (place !== undefined || Number.isNaN(heading)) return place;
+    return heading === at ? latest : latest + 1;
+  });
 }
 
 /**

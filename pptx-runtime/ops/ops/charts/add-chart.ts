@@ -14,6 +14,7 @@ import { resolveSlide } from "../../targets.ts";
 import { BAR_DIRECTION, CATEGORIES, COLOR_LIST, POINT_COLOR_LISTS, SERIES } from "./chart-fields.ts";
 import { labelsBelowLines } from "./line-labels.ts";
 import { chartMarksFor } from "./marks.ts";
+import { numberFormatsFor } from "./number-formats.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
 import { chartTextSizeFor } from "./text-size.ts";
 
@@ -34,6 +35,7 @@ function fittedToSlide(spec: NewChartSpec, opened: OpenedPptx, index: number): N
   return compact({
     ...chartMarksFor(opened, index, spec),
     ...spec,
+    ...numberFormatsFor(opened, spec),
     labelsBelow: labelsBelowLines(spec),
     textSize: spec.textSize ?? chartTextSizeFor(spec.offset),
     textColor,

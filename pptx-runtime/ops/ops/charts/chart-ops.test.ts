@@ -102,6 +102,19 @@ describe("addChart", () => {
     ]);
     expect((await chartAfter(deck(), line([50, 55, 60, 62, 66, 70]))).dataLabelPoints).toBeUndefined();
   });
+
+  it("writes the labels of the lower of two close lines below it", async () => {
+    const close = [
+      { name: "Received", values: [1260, 1410, 1000] },
+      { name: "Done", values: [1190, 1372, 1040] },
+    ];
+    const { dataLabelPoints } = await chartAfter(deck(), { ...newChart, kind: "line", series: close });
+    expect(dataLabelPoints?.map(({ serIdx, idx }) => [serIdx, idx])).toEqual([
+      [0, 2],
+      [1, 0],
+      [1, 1],
+    ]);
+  });
 });
 
 describe("setChart", () => {
@@ -192,18 +205,18 @@ describe("setChart", () => {
     xml.replaceAll('showVal val="1"', 'showVal val="0"').replace(/(showCatName|showPercent) val="0"/g, '$1 val="1"');
 
   it.each<[string, object, string, object, string[], string[]?]>([
-    ["bars", bars, "line", { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0" } }, [OWN]],
+    ["bars", bars, "line", { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0", majorUnit: 1 } }, [OWN]],
     ["bars", bars, "barPercentStacked", { catAxis: letters, valAxis: grid }, [OWN]],
     [
       "highlighted bars",
       { ...bars, pointColors: [[RED]] },
       "area",
-      { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0" } },
+      { catAxis: letters, valAxis: { ...grid, numFmt: "#,##0", majorUnit: 1 } },
       [OWN],
     ],
     ["bars", bars, "pie", { legendPos: "b", ...legend }, [OWN], [OWN, "#1F77B4", "#BE8193"]],
     ["a ring without names", ring, "pie", {}, [OWN], [RED, GREEN, BLUE]],
-    ["a ring", { ...ring, legendPos: "r" }, "bar", { legendPos: "r" }, [RED], [RED, GREEN, BLUE]],
+    ["a ring", { ...ring, legendPos: "r" }, "bar", {}, [RED], [RED, GREEN, BLUE]],
     ["a ring", ring, "line", {}, [RED]],
     ["two rings", rings, "bar", {}, [RED, GREEN]],
   ])(
@@ -220,6 +233,26 @@ describe("setChart", () => {
   it("has a legend tell the names that stood at the slices of another pie, whose labels stay shares", async () => {
     const chart = await chartAfter(await chartDeck(CHART, named, ring), setChart({ kind: "pie" }));
     expect(chart).toMatchObject({ legendPos: "b", series: [{ labelLook: { pct: true, val: false, cat: false } }] });
+  });
+
+  it("writes the numbers of a pie like its cells when it becomes bars", async () => {
+    const shares = { ...ring, series: [{ name: "Share", values: [0.32, 0.45, 0.23] }] };
+    const asPercent = (xml: string) =>
+      named(xml).replaceAll("<c:formatCode>General<", "<c:formatCode>0%<").replaceAll('showCatName val="1"', "");
+    const chart = await chartAfter(await chartDeck(CHART, asPercent, shares), setChart({ kind: "bar" }));
+    expect(chart).toMatchObject({ valAxis: { numFmt: "0%" }, series: [{ numFmt: "0%", labelLook: { fmt: "0%" } }] });
+  });
+
+  it("separates thousands in a new chart if the deck's other charts do", async () => {
+    const thousands = { ...newChart, series: [{ name: "Sales", values: [3600, 4150.5, 980] }] };
+    const separated = (xml: string) => xml.replaceAll("<c:formatCode>General<", "<c:formatCode>#,##0<");
+    const formats = async (change: (xml: string) => string) => {
+      const { reopened } = await applyOps(await chartDeck(CHART, change, { series: thousands.series }), thousands);
+      const charts = reopened.deck.slides[0]?.elements.flatMap((one) => (one.type === "chart" ? one.chart : []));
+      return charts?.map(({ valAxis, series }) => [valAxis?.numFmt, series[0]?.numFmt]).at(-1);
+    };
+    expect(await formats(separated)).toEqual(["#,##0", "#,##0.0"]);
+    expect(await formats((xml) => xml)).toEqual([undefined, undefined]);
   });
 
   it("fits a chart without colours to its slide", async () => {

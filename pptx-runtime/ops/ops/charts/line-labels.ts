@@ -14,25 +14,47 @@ interface Chart extends Pick<NewChartContent, "categories" | "series"> {
 
 /** For each series, the points whose labels have more free space below the line than above it, which is the default. */
 export function labelsBelowLines(chart: Chart): number[][] | undefined {
-  const below = chart.series.map((_, index) => pointsLabelledBelow(chart, index));
+  const below =
+    chart.kind === "line"
+      ? labelsBetweenLines(chart)
+      : chart.series.map((_, index) => pointsLabelledBelow(chart, index));
   return below.some(({ length }) => length > 0) ? below : undefined;
+}
+
+/**
+ * The points of lines whose labels are better off below, since those above would be crossed by their own line, or lie on
+ * the line above or its label.
+ */
+function labelsBetweenLines({ categories, series }: Chart): number[][] {
+  const heightOf = heights(series);
+  const below = series.map((): number[] => []);
+  for (const at of categories.keys()) {
+    const points = series
+      .flatMap(({ values }, index) => (values[at] == null ? [] : { index, values, height: heightOf(values[at]) }))
+      .sort((a, b) => b.height - a.height);
+    let ceiling = Number.POSITIVE_INFINITY;
+    for (const [place, { index, values, height }] of points.entries()) {
+      const floor = (points[place + 1]?.height ?? Number.NEGATIVE_INFINITY) + MARKER;
+      const rises = [at - 1, at + 1].flatMap((beside) =>
+        values[beside] == null ? [] : (heightOf(values[beside]) - height) * HALF_WIDTH * categories.length,
+      );
+      // How much the line rises towards the label within the label's width.
+      const isStruck = (side: 1 | -1) => rises.some((rise) => side * rise > MARKER + LABEL / 4);
+      const faults = (side: 1 | -1) => {
+        const isCovered = side > 0 ? height + MARKER + LABEL > ceiling : height - MARKER - LABEL < floor;
+        return (isCovered ? 2 : 0) + (isStruck(side) ? 1 : 0);
+      };
+      const isBelow = faults(-1) < faults(1);
+      if (isBelow) below[index]?.push(at);
+      ceiling = height - MARKER - (isBelow ? LABEL : 0);
+    }
+  }
+  return below;
 }
 
 function pointsLabelledBelow({ kind, categories, series }: Chart, index: number): number[] {
   const line = series[index];
   const points = [...categories.keys()];
-  if (line && kind === "line") {
-    const heightOf = heights(series);
-    const isStruck = (at: number, side: 1 | -1) =>
-      [at - 1, at + 1].some((beside) => {
-        const [value, next] = [line.values[at], line.values[beside]];
-        if (value == null || next == null) return false;
-        // How much the line rises towards the label within the label's width.
-        const rise = side * (heightOf(next) - heightOf(value)) * HALF_WIDTH * categories.length;
-        return rise > MARKER + LABEL / 4;
-      });
-    return points.filter((at) => isStruck(at, 1) && !isStruck(at, -1));
-  }
   if (!line || kind !== "comboBarLine" || series.length < 2 || index < series.length - 1) return [];
   const columns = series.slice(0, -1);
   const columnHeight = heights(columns);
