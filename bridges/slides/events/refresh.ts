@@ -38,7 +38,7 @@ function owe(binding: Binding, stale: Staleness): void {
 }
 
 async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
-  const { stale } = binding;
+  const { stale, heard } = binding;
   if (!stale || binding.isRefreshing || bridge.binding !== binding) return;
   delete binding.stale;
   binding.isRefreshing = true;
@@ -47,7 +47,9 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
   if (bridge.binding !== binding) return;
 
   if (!("error" in outcome)) {
-    if (!deliver(bridge, binding, outcome)) owe(binding, stale);
+    // Others may go on editing all the time, so there may never be a moment at which nothing is left to fetch.
+    if (deliver(bridge, binding, outcome)) noteDrawn(binding, outcome.deck?.revision ?? heard);
+    else owe(binding, stale);
   } else if (stale.fullSyncReason === undefined) owe(binding, { ...stale, fullSyncReason: "render-query-failed" });
   else {
     // The next attempt is made at the next change, and not at once.
@@ -59,7 +61,6 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
     });
     return;
   }
-  noteDrawn(binding);
   if (binding.stale) scheduleRenderRefresh(bridge, binding, { slideIndices: [] });
 }
 

@@ -40,7 +40,7 @@ export function workspaceEventListener(bridge: Bridge, message: unknown): void {
   } else {
     listeners.workspace.emit(event);
     follow(bridge, binding, event);
-    noteDrawn(binding);
+    if (!binding.stale && !binding.isRefreshing) noteDrawn(binding, binding.heard);
   }
 }
 

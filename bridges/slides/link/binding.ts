@@ -41,9 +41,9 @@ export function observeRevision(binding: Binding, { revision, stateId }: Partial
   binding.stateId = stateId ?? binding.stateId;
 }
 
-/** Notes that the page shows all edits of others that the events have told of, unless some are still being fetched. */
-export function noteDrawn(binding: Binding): void {
-  if (!binding.stale && !binding.isRefreshing) binding.drawn = binding.heard;
+/** Notes that the page has got everything that others have changed up to a revision. */
+export function noteDrawn(binding: Binding, revision: number): void {
+  binding.drawn = Math.max(binding.drawn, revision);
 }
 
 /**

@@ -30,6 +30,16 @@ test("queries answer exactly the keys that the pages accept", async () => {
   ]);
 });
 
+test("the outline of a moved slide tells its present number", async () => {
+  const paragraphs = '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>1</a:t></a:fld></a:p>';
+  const { edit, snapshot } = await editing({ deck: buildDeck({ slides: [shapeXml({ paragraphs }), shapeXml()] }) });
+  const numberAt = (place: number) =>
+    snapshot().outlineSlides[place]?.elements[0]?.text?.paragraphs[0]?.runs.map(({ text }) => text);
+  expect(numberAt(0)).toEqual(["1"]);
+  await edit({ op: "moveSlide", target, to: 1 });
+  expect(numberAt(1)).toEqual(["2"]);
+});
+
 test("a slide's state lists group members after their group, and resolves animations", async () => {
   const shapes = [
     shapeXml({ id: 2, placeholder: 'idx="1"', text: "Body" }),

@@ -1,18 +1,21 @@
 /** Summarises a slide from its model, without rendering it. */
-import { compact, getOrCreate } from "../../../shared/index.ts";
+import { compact } from "../../../shared/index.ts";
 import type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "../../analysis/index.ts";
 import type { FillModel, SlideElement, SlideModel, TextBodyModel } from "../../file/index.ts";
+import { withSlideNum } from "../../render/index.ts";
 
-/** The outlines of slides. A published slide never changes, so they stay valid. */
-const outlines = new WeakMap<SlideModel, OutlineSlide>();
+/** The outlines of slides. A published slide never changes, so they stay valid until it is moved. */
+const outlines = new WeakMap<SlideModel, { readonly index: number; readonly outline: OutlineSlide }>();
 
-export function outlineOf(slide: SlideModel): OutlineSlide {
-  return getOrCreate(outlines, slide, () =>
-    compact({
-      background: slide.background && outlineFill(slide.background),
-      elements: slide.elements.map(outlineElement),
-    }),
-  );
+export function outlineOf(slide: SlideModel, index: number): OutlineSlide {
+  const known = outlines.get(slide);
+  if (known?.index === index) return known.outline;
+  const outline = compact({
+    background: slide.background && outlineFill(slide.background),
+    elements: slide.elements.map((element) => outlineElement(withSlideNum(element, index + 1))),
+  });
+  outlines.set(slide, { index, outline });
+  return outline;
 }
 
 function outlineElement(element: SlideElement): OutlineElement {

@@ -78,7 +78,7 @@ export function AnimationPane() {
   return (
     <SidePane title={t.pane()} onClose={closePane}>
       <div className={styles.tools}>
-        <Button icon="play" onClick={() => previewAnimations(editor.getState().current).catch(reportFailure)}>
+        <Button icon="play" onClick={() => previewAnimations(editor.getState()).catch(reportFailure)}>
           {t.preview()}
         </Button>
         <IconButton

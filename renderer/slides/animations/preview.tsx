@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { createStore, useStore } from "zustand";
 import type { AnimationInput, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
-import { api, currentSlide, editor, useEditor } from "../editor/index.ts";
+import { api, askSlide, currentSlide, type EditorState, editor, placeOf, useEditor } from "../editor/index.ts";
 import styles from "./animations.module.css";
 import { AnimatedSlideView } from "./playing/animated-slide-view.tsx";
 import { buildAnimationSteps } from "./playing/timeline.ts";
@@ -28,10 +28,12 @@ export function startPreview(slideIndex: number, show: Preview): void {
 }
 
 /** Previews the animations of the elements named, or else of the whole slide. */
-export async function previewAnimations(slideIndex: number, sourceIds?: readonly string[]): Promise<void> {
-  const items = (await api.getAnimations(slideIndex)).filter(({ sourceId }) => sourceIds?.includes(sourceId) ?? true);
+export async function previewAnimations(state: EditorState, sourceIds?: readonly string[]): Promise<void> {
+  const slideId = currentSlide(state)?.slideId;
+  const all = await askSlide(slideId, api.getAnimations);
+  const items = all?.filter(({ sourceId }) => sourceIds?.includes(sourceId) ?? true) ?? [];
   if (items.length === 0) return;
-  startPreview(slideIndex, (room, done) => <AnimationPreview room={room} items={items} onDone={done} />);
+  startPreview(placeOf(slideId), (room, done) => <AnimationPreview room={room} items={items} onDone={done} />);
 }
 
 export function PreviewLayer() {

@@ -45,7 +45,7 @@ const setGallery: RibbonGallery<EditorState> = {
     animations.find(({ sourceId }) => selectedIds.includes(sourceId))?.effect ?? (selectedIds[0] && "none"),
   async pick(id, state) {
     await setAnimation(isEffect(id) ? id : "none", state);
-    await previewAnimations(state.current, state.selectedIds);
+    await previewAnimations(state, state.selectedIds);
   },
 };
 
@@ -63,7 +63,7 @@ const preview: EditorCommand = {
   icon: "play",
   enabled: (state) => canEditSlide(state) && state.animations.length > 0,
   whyUnavailable: t.noAnimations,
-  run: ({ current }) => previewAnimations(current),
+  run: (state) => previewAnimations(state),
 };
 
 const pane: EditorCommand = {

@@ -12,6 +12,7 @@ import {
   editSlide,
   hasSelection,
   knownId,
+  namingIn,
   placeOf,
   presentId,
   selectedSlideIndices,
@@ -28,12 +29,12 @@ async function copySlides(state: EditorState, removing: boolean): Promise<number
   const slide = state.slides[index];
   if (indices.length > 1 || !slide) return (await api.copySlide(indices, "", removing)) ? indices.length : 0;
   const [, png = ""] = (await slideToCanvas(slide)).toDataURL("image/png").split(",");
-  return (await api.copySlide(index, png, removing)) ? 1 : 0;
+  return (await namingIn(state.slides, () => api.copySlide(index, png, removing))) ? 1 : 0;
 }
 
-async function copyElements({ current, selectedIds }: EditorState): Promise<number> {
+async function copyElements({ slides, current, selectedIds }: EditorState): Promise<number> {
   const sourceIds = (await Promise.all(selectedIds.map(knownId))).flatMap((id) => id ?? []);
-  const count = await api.copyElements({ slideIndex: current, sourceIds });
+  const count = await namingIn(slides, () => api.copyElements({ slideIndex: current, sourceIds }));
   return count === sourceIds.length ? count : 0;
 }
 
@@ -83,7 +84,7 @@ export function copySelection(removing: boolean): Promise<void> {
   return forSelectedSlides(async (state) => {
     // While earlier edits finish, the person may go on to another slide, so the elements' own slide is looked up.
     const place = () => placeOf(currentSlide(asked)?.slideId);
-    const elements = hasSelection(asked) ? { ...asked, current: place() } : undefined;
+    const elements = hasSelection(asked) ? asked : undefined;
     const count = await (elements ? copyElements(elements) : copySlides(state, removing));
     if (count === 0) throw new Error(t.notCopied());
     lastCopied = elements ? "elements" : "slides";

@@ -8,6 +8,7 @@ import {
   editor,
   editSlide,
   FIT_WIDTH,
+  namingIn,
   reportFailure,
   selectedSlideIndices,
   selectWithKeys,
@@ -63,8 +64,11 @@ export function pasteSlidesAs(mode: PasteMode): Promise<void> {
 
 async function pasteSlides(state: EditorState, mode: PasteMode): Promise<void> {
   const afterIndex = selectedSlideIndices(state).at(-1) ?? -1;
-  const pasted = await editDeck(() => api.pasteSlide({ afterIndex, mode, ...FIT_WIDTH }));
-  if (pasted) showPasted(pasted, mode, Math.max(1, pasted.slides.length - state.slides.length));
+  const known = new Set(editor.getState().slides.map(({ slideId }) => slideId));
+  const paste = () => api.pasteSlide({ afterIndex, mode, ...FIT_WIDTH });
+  const pasted = await editDeck(() => namingIn(state.slides, paste));
+  const next = pasted?.slides.findIndex(({ slideId }, index) => index > pasted.index && known.has(slideId)) ?? -1;
+  if (pasted) showPasted(pasted, mode, (next < 0 ? pasted.slides.length : next) - pasted.index);
   else reportFailure(mode === "picture" ? t.onlyOneAsPicture() : t.appStatusSlidePasteFailed());
 }
 
@@ -103,13 +107,14 @@ async function pasteText(text: string): Promise<void> {
     ...FIT_WIDTH,
     paragraphs: text.split(/\r?\n/).map((line) => ({ runs: [{ text: line }] })),
   });
-  if (added && editor.getState().current === state.current) selectWithKeys([added.sourceId]);
+  if (added && currentSlide(editor.getState())?.slideId === currentSlide(state)?.slideId)
+    selectWithKeys([added.sourceId]);
 }
 
-async function pasteElements({ current }: EditorState): Promise<void> {
+async function pasteElements(state: EditorState): Promise<void> {
   const pasted = await editSlide(
     (slideIndex) => api.pasteElements({ slideIndex, ...FIT_WIDTH }),
-    current,
+    state,
     ({ sourceIds }) => {
       selectWithKeys(sourceIds);
     },

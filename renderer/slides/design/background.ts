@@ -9,6 +9,7 @@ import {
   editor,
   FIT_WIDTH,
   inOneStep,
+  namingIn,
   selectedSlideIndices,
   setStatus,
 } from "../editor/index.ts";
@@ -109,7 +110,7 @@ export function applyBackgroundToAll(): Promise<void> {
       if (state.slides.some((other) => other.bgGraphicsHidden !== slide.bgGraphicsHidden)) {
         await api.editBackground({ ...ALL_SLIDES, kind: "hideGraphics", hidden });
       }
-      return editDeck(() => api.editBackground({ ...ALL_SLIDES, ...edit }));
+      return editDeck(() => namingIn(state.slides, () => api.editBackground({ ...ALL_SLIDES, ...edit })));
     });
     if (applied) setStatus(t.appliedToAll());
   });

@@ -44,14 +44,32 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
   installed = { slidesApi: withKeptSlides(slidesApi, tellSlides), slidesRuntime, slidesAttachments, slidesProjects };
 }
 
-/** Returns a function that tells the bridge which slides are shown, if they aren't the same as at its last call. */
+type SlideList = readonly { readonly slideId?: string }[];
+
+/** The list in which the next call names slides, if that isn't the one that is shown. */
+let named: SlideList | undefined;
+
+/**
+ * Makes a call that names slides by their places in an earlier list. Others may have moved slides since, while the work
+ * was waiting for something.
+ */
+export function namingIn<Answer>(slides: SlideList, call: () => Answer): Answer {
+  named = slides;
+  try {
+    return call();
+  } finally {
+    named = undefined;
+  }
+}
+
+/** Returns a function that tells the bridge which slides are meant, if they aren't the same as at its last call. */
 function slidesTeller(runtime: SlidesPageGlobals["slidesRuntime"]): () => void {
   let told: readonly string[] = [];
-  let shown = editor.getState().slides;
+  let last: SlideList = editor.getState().slides;
   return () => {
-    const { slides } = editor.getState();
-    if (slides === shown) return;
-    shown = slides;
+    const slides = named ?? editor.getState().slides;
+    if (slides === last) return;
+    last = slides;
     const slideIds = slides.map(({ slideId = "none" }) => slideId);
     if (slideIds.length === told.length && slideIds.every((id, place) => id === told[place])) return;
     told = slideIds;

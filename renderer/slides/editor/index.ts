@@ -1,5 +1,5 @@
 /** The editor's spine, which all its features stand on: the bridge, the state, and the one way to send an edit. */
-export { api, attachments, installSlidesAdapter, projects, runtime } from "./adapter.ts";
+export { api, attachments, installSlidesAdapter, namingIn, projects, runtime } from "./adapter.ts";
 export { activeCells, activeRange, type CellRange, cellsIn, chooseCells, rangeOfCell } from "./cells.ts";
 export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } from "./deck.ts";
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";

@@ -11,6 +11,7 @@ const t = defineMessages({
     "The AI has edited the presentation since. Undo or redo when it has finished, or its changes would go too.",
   ],
   stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
+  slideGone: ["这一页已被删除，刚才的操作没有生效。", "This slide has been deleted, so that had no effect."],
   inUse: [
     "这个文件已经打开。请先关闭它，或换一个文件名。",
     "This file is open already. Close it first, or choose another name.",
@@ -31,7 +32,7 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   STEP_HELD_BY_RUN: t.heldStep,
   STALE_REVISION: t.stale,
   REVISION_CONFLICT: t.stale,
-  SLIDE_NOT_FOUND: t.stale,
+  SLIDE_NOT_FOUND: t.slideGone,
   INSERT_FILE_REFUSED: t.fileRefused,
   RESOURCE_STREAM_DISK_RESERVATION_FAILED: t.diskFull,
   DOCUMENT_OWNED_BY_OTHER_PROCESS: t.inUse,

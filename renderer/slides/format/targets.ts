@@ -80,25 +80,25 @@ export function editTargets<Node extends RenderNode>(
   const slideId = shownSlide(asked)?.slideId;
   if (reachable(asked).some((node) => node.type === "group") && !asked.master) setStatus(t.nested());
 
-  async function sendAll(slideIndex: number, slide: RenderSlide | undefined) {
+  async function sendAll(slide: RenderSlide | undefined) {
     let answer: RenderSlide | null = null;
     for (const target of targets) {
       const sourceId = await knownId(target.sourceId);
       if (!sourceId) continue;
       const node = findNode(slide, sourceId) ?? target;
-      const address = { slideIndex, sourceId, ...compact({ groupId: groupIdOf(slide, sourceId) }) };
+      const address = { slideIndex: place(), sourceId, ...compact({ groupId: groupIdOf(slide, sourceId) }) };
       if (accepts(node)) answer = (await send(address, node)) ?? answer;
     }
     return answer;
   }
 
+  const place = () => (asked.master ? editor.getState().current : placeOf(slideId));
+
   async function edit() {
     const now = editor.getState();
-    const place = () => (now.master ? now.current : placeOf(slideId));
     const isGone = now.documentKey !== asked.documentKey || now.master?.index !== asked.master?.index || place() < 0;
     if (isGone) return;
-    const work = () =>
-      editSlide((index) => sendAll(index, shownSlide({ ...editor.getState(), current: index })), place());
+    const work = () => editSlide((index) => sendAll(shownSlide({ ...editor.getState(), current: index })), place());
     // Edits of a master can't be part of a batch.
     await (targets.length > 1 && !now.master ? inOneStep(work) : work());
   }
@@ -113,13 +113,15 @@ export function withOwnPlace<Node extends RenderNode>(
   send: (address: Address, node: Node) => Promise<RenderSlide | null>,
 ) {
   return async (address: Address, node: Node): Promise<RenderSlide | null> => {
+    const slideId = editor.getState().slides[address.slideIndex]?.slideId;
+    const present = () => ({ ...address, slideIndex: placeOf(slideId) });
     const isInherited = isShape(node) && node.placeholder !== undefined && !address.groupId;
     const answer = await send(address, node);
     if (answer || !isInherited || editor.getState().master) return answer;
     const { x, y, w, h, rotationDeg } = node.box;
     return inOneStep(async () => {
       const place = { xPx: x, yPx: y, wPx: w, hPx: h, rotationDeg, ...FIT_WIDTH };
-      return (await api.editTransform({ ...address, ...place })) && send(address, node);
+      return (await api.editTransform({ ...present(), ...place })) && send(present(), node);
     });
   };
 }

@@ -10,6 +10,8 @@ import {
   editSlide,
   FIT_WIDTH,
   inOneStep,
+  namingIn,
+  placeOf,
   reportFailure,
   selectWithKeys,
   setStatus,
@@ -32,28 +34,27 @@ const t = defineMessages({
 
 const THUMBNAIL_WIDTH = 132;
 
-async function insertZoom(target: number): Promise<void> {
+async function insertZoom(targetId: string | undefined): Promise<void> {
   const state = editor.getState();
+  const { slides, current: slideIndex } = state;
   const slide = currentSlide(state);
-  if (!slide) return;
-  const [slideIndex, page] = [state.current, target + 1];
+  const target = placeOf(targetId);
+  if (!slide || target < 0) return;
+  const page = target + 1;
   const frame = { xPx: slide.widthPx - 228, yPx: slide.heightPx - 88, wPx: 200, hPx: 60, ...FIT_WIDTH };
   const runs = [{ text: t.button({ page }), fontSize: 17, bold: true, color: "#FFFFFF" }];
   await inOneStep(async () => {
-    const added = await api.addElement({
-      slideIndex,
-      kind: "roundRect",
-      ...frame,
-      fillColor: "#4472C4",
-      paragraphs: [{ align: "center", runs }],
-    });
+    const paragraphs = [{ align: "center", runs }] as const;
+    const added = await namingIn(slides, () =>
+      api.addElement({ slideIndex, kind: "roundRect", ...frame, fillColor: "#4472C4", paragraphs: [...paragraphs] }),
+    );
     if (!added) return;
     const link = { slideIndex, sourceId: added.sourceId, target: { kind: "slide", slideIndex: target } } as const;
-    const linked = await editSlide(() => api.setLink(link), slideIndex);
+    const linked = await editSlide(() => namingIn(slides, () => api.setLink(link)), state);
     if (!linked) return reportFailure(t.unlinked());
     // The link has changed the id of the button, which is still the topmost element.
     const button = linked.nodes.findLast((node) => !node.decoration);
-    if (button && editor.getState().current === slideIndex) selectWithKeys([button.sourceId]);
+    if (button && currentSlide(editor.getState())?.slideId === slide.slideId) selectWithKeys([button.sourceId]);
     setStatus(t.inserted({ page }));
   });
 }
@@ -94,7 +95,7 @@ export function ZoomDialog({ close }: { readonly close: () => void }) {
 
   function submit() {
     close();
-    insertZoom(target).catch(reportFailure);
+    insertZoom(pickedId).catch(reportFailure);
   }
 
   return (

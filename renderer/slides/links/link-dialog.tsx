@@ -27,8 +27,10 @@ export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
   const slides = useEditor((state) => state.slides);
   const [kind, setKind] = useState(initial?.kind ?? "url");
   const [typed, setTyped] = useState(initial?.kind === "url" ? initial.url : "");
-  const [slideIndex, setSlideIndex] = useState(initial?.kind === "slide" ? initial.slideIndex : 0);
+  const [slideId, setSlideId] = useState(slides[initial?.kind === "slide" ? initial.slideIndex : 0]?.slideId ?? "");
   const [isRefused, setRefused] = useState(false);
+  // Others may move or delete the slide while the dialog is open.
+  const slideIndex = slides.findIndex((slide) => slide.slideId === slideId);
 
   function submit(): void {
     // An address that the file already had is left as it is.
@@ -43,6 +45,7 @@ export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
       title={initial ? t.edit() : t.insert()}
       onClose={close}
       onSubmit={submit}
+      submitDisabled={kind === "slide" && slideIndex < 0}
       footer={initial && <Button onClick={() => apply(null)}>{t.remove()}</Button>}
     >
       <RadioGroup
@@ -67,9 +70,9 @@ export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
       ) : (
         <Field label={t.whichSlide()}>
           <Select
-            value={slideIndex}
-            onChange={setSlideIndex}
-            options={slides.map((slide, value) => ({ value, label: slideLabel(slide, value) }))}
+            value={slideId}
+            onChange={setSlideId}
+            options={slides.map((slide, index) => ({ value: slide.slideId ?? "", label: slideLabel(slide, index) }))}
           />
         </Field>
       )}

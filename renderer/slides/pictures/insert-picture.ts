@@ -8,6 +8,7 @@ import {
   api,
   currentSlide,
   type EditorCommand,
+  type EditorState,
   editor,
   editSlide,
   FIT_WIDTH,
@@ -35,9 +36,9 @@ export function reportUnsupported(ext: string): void {
 }
 
 /** Selects an inserted picture if its slide is still shown. Returns its id in that case. */
-function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): string | undefined {
+function showInserted(answer: SlidesResult<"addImageBytes">, asked: EditorState): string | undefined {
   if (!answer) return undefined;
-  const isShown = editor.getState().current === slideIndex;
+  const isShown = currentSlide(editor.getState())?.slideId === currentSlide(asked)?.slideId;
   if (isShown) selectWithKeys("error" in answer ? [] : [answer.sourceId]);
   if ("error" in answer) reportUnsupported(answer.ext);
   return isShown && !("error" in answer) ? answer.sourceId : undefined;
@@ -59,7 +60,7 @@ export async function insertPicture(source: PictureSource, point?: Point, asked 
     const index = indexOfCurrentThen(asked);
     if (index === undefined) return undefined;
     const send = (slideIndex: number) => api.addImageBytes({ slideIndex, ...picture, ...frame, ...FIT_WIDTH });
-    return showInserted(await editSlide(send, index), index);
+    return showInserted(await editSlide(send, index), asked);
   };
   // The index is only looked up in turn, since earlier edits may still add or move slides.
   if (point) return void (await afterEarlierEdits(insert));
@@ -80,6 +81,6 @@ export const insertPictureFile: EditorCommand = {
     const placeholder = slide && emptyContent(slide);
     const place = placeholder ? ([placeholder.sourceId] as const) : ([] as const);
     const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX, ...place));
-    if (showInserted(answer, state.current)) editor.setState({ ribbonTab: "picture" });
+    if (showInserted(answer, state)) editor.setState({ ribbonTab: "picture" });
   },
 };

@@ -1,7 +1,17 @@
 /** A video of a screen or a window, which the person picks in the browser's own picker and stops here or there. */
 import { create } from "zustand";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { Button, defineMessages, toast } from "../../ui-kit/index.ts";
-import { api, type EditorCommand, editor, ON_SLIDE, reportFailure, runtime, setStatus } from "../editor/index.ts";
+import {
+  api,
+  type EditorCommand,
+  editor,
+  namingIn,
+  ON_SLIDE,
+  reportFailure,
+  runtime,
+  setStatus,
+} from "../editor/index.ts";
 import styles from "./pictures.module.css";
 
 const t = defineMessages({
@@ -38,20 +48,20 @@ export const recordScreen: EditorCommand = {
   ...ON_SLIDE,
   async run() {
     if (useRecorder.getState().isRecording) return setStatus(t.recording());
-    const slideIndex = editor.getState().current;
+    const { slides, current } = editor.getState();
     const granted = await runtime.requestDisplayCaptureGrant(["screen", "window"]);
     if (!granted) return reportFailure(t.notGranted());
     const started = await runtime.recordDisplay(granted.grant);
     if (!started) return setStatus(t.cancelled());
     if (!started.playsElsewhere) toast(t.playsHere());
-    void insertOnceStopped(slideIndex);
+    void insertOnceStopped(slides, current);
   },
 };
 
 /** Waits for the end of the recording without blocking saves and undos, as an edit would. */
-async function insertOnceStopped(slideIndex: number): Promise<void> {
+async function insertOnceStopped(slides: readonly RenderSlide[], slideIndex: number): Promise<void> {
   useRecorder.setState({ isRecording: true });
-  const answer = await api.insertMedia(slideIndex, "recording").catch(() => null);
+  const answer = await namingIn(slides, () => api.insertMedia(slideIndex, "recording")).catch(() => null);
   if (answer && "slide" in answer) setStatus(t.inserted());
   else reportFailure(t.notInserted());
   // After a failure, the recording may still be running.

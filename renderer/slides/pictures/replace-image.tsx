@@ -32,26 +32,24 @@ const t = defineMessages({
 
 const PICTURE_FILES = ".png,.jpg,.jpeg,.gif,.bmp,.webp,.tif,.tiff";
 
-/**
- * The picture that was selected, and its slide's present index. The document may have changed while the person was
- * choosing.
- */
-function locate(asked: EditorState): { slideIndex: number; picture: PictureRenderNode } | undefined {
+/** The picture that was selected, as it is now. The document may have changed while the person was choosing. */
+function locate(asked: EditorState): PictureRenderNode | undefined {
   const slideIndex = indexOfCurrentThen(asked);
   if (slideIndex === undefined) return undefined;
   const picture = findNode(editor.getState().slides[slideIndex], asked.selectedIds[0] ?? "");
-  return isPicture(picture) ? { slideIndex, picture } : undefined;
+  return isPicture(picture) ? picture : undefined;
 }
 
 async function replaceImage(
-  slideIndex: number,
+  asked: EditorState,
   sourceId: string,
   source: PictureSource,
   keepSrcRect: boolean,
 ): Promise<boolean> {
+  const picture = await sendable(source);
   const answer = await editSlide(
-    async () => api.replacePictureBytes({ slideIndex, sourceId, ...(await sendable(source)), keepSrcRect }),
-    slideIndex,
+    (slideIndex) => api.replacePictureBytes({ slideIndex, sourceId, ...picture, keepSrcRect }),
+    asked,
   );
   if (!answer) reportFailure(t.refused());
   else if ("error" in answer) reportUnsupported(answer.ext);
@@ -72,8 +70,7 @@ export const removeBackground: EditorCommand = {
     if (tolerance === undefined || !found) return;
     const canvas = document.createElement("canvas");
     drawCutout(canvas, image, tolerance);
-    if (await replaceImage(found.slideIndex, found.picture.sourceId, pictureOfCanvas(canvas), true))
-      setStatus(t.cutOut());
+    if (await replaceImage(state, found.sourceId, pictureOfCanvas(canvas), true)) setStatus(t.cutOut());
   },
 };
 
@@ -96,24 +93,23 @@ export const changePicture: EditorCommand = {
     if (!file) return;
     const source = await pictureOfFile(file);
     const natural = await naturalSize(source);
-    const found = locate(state);
-    if (!found) return;
-    const { slideIndex, picture } = found;
+    const picture = locate(state);
+    if (!picture) return;
     const { sourceId } = picture;
     await inOneStep(async () => {
-      if (!(await replaceImage(slideIndex, sourceId, source, false))) return;
+      if (!(await replaceImage(state, sourceId, source, false))) return;
       setStatus(t.replaced());
       if (!natural) return;
       // The edit may have turned the box, since a photo that lay on its side had a rotation which the new image doesn't
       // need.
-      const { box } = findNode(editor.getState().slides[slideIndex], sourceId) ?? picture;
+      const { box } = locate(state) ?? picture;
       // The new image keeps its proportions, as large as fits where the old one was.
       const scale = Math.min(box.w / natural.width, box.h / natural.height);
       const [w, h, center] = [natural.width * scale, natural.height * scale, centerOf(box)];
       const boxPx = { x: center.x - w / 2, y: center.y - h / 2, w, h };
       await editSlide(
-        () => api.editPictureSrcRect({ slideIndex, sourceId, srcRect: null, boxPx, ...FIT_WIDTH }),
-        slideIndex,
+        (slideIndex) => api.editPictureSrcRect({ slideIndex, sourceId, srcRect: null, boxPx, ...FIT_WIDTH }),
+        state,
       );
     });
   },

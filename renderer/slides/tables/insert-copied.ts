@@ -2,7 +2,16 @@
 import type { EditParagraph } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { insertContent } from "../arrange/index.ts";
-import { afterEarlierEdits, api, editor, FIT_WIDTH, inOneStep, selectWithKeys, setStatus } from "../editor/index.ts";
+import {
+  afterEarlierEdits,
+  api,
+  editor,
+  FIT_WIDTH,
+  inOneStep,
+  namingIn,
+  selectWithKeys,
+  setStatus,
+} from "../editor/index.ts";
 import { type CellTexts, writeCells } from "../text/index.ts";
 import { t } from "./texts.ts";
 
@@ -41,15 +50,18 @@ export function insertCopiedCells(texts: CellTexts): Promise<void> {
         return { ...room, hPx: Math.min(room.hPx, rows * (fontSize * FONT.lineHeight + 2 * FONT.margins)) };
       },
       async (slideIndex, frame) => {
+        const { slides } = editor.getState();
         const added = await api.addTable({ slideIndex, rows, cols, ...frame });
         for (const [col, share] of added ? columnShares(texts).entries() : [])
-          await api.setTableColWidth({
-            slideIndex,
-            sourceId: added?.sourceId ?? "",
-            col,
-            wPx: share * width,
-            ...FIT_WIDTH,
-          });
+          await namingIn(slides, () =>
+            api.setTableColWidth({
+              slideIndex,
+              sourceId: added?.sourceId ?? "",
+              col,
+              wPx: share * width,
+              ...FIT_WIDTH,
+            }),
+          );
         return added;
       },
     );

@@ -10,6 +10,7 @@ import { compact } from "../../../shared/index.ts";
 import {
   api,
   askSlide,
+  currentSlide,
   type EditorState,
   editor,
   editSlide,
@@ -23,7 +24,7 @@ import { isSame, type Paragraph, withOrigins } from "./model/paragraphs.ts";
 
 export function addressOf(state: EditorState, sourceId: string, cell?: TextAddress["cell"]): TextAddress {
   return compact({
-    slideIndex: state.master ? undefined : state.current,
+    slideIndex: state.master ? undefined : placeOf(currentSlide(state)?.slideId),
     sourceId,
     groupId: groupIdOf(shownSlide(state), sourceId),
     cell: cell && { row: cell.row, col: cell.col },

@@ -7,7 +7,9 @@ import {
   canEditSlide,
   type EditorCommand,
   type EditorState,
+  editor,
   inOneStep,
+  namingIn,
   ON_SLIDE,
   selectedSlideIndices,
   setStatus,
@@ -52,9 +54,10 @@ const SECTIONS = [{ items: ITEMS }];
 const EVERY_SLIDE = -1;
 
 function setTransition(kind: TransitionKind, slideIndices: readonly number[]): Promise<void> {
+  const { slides } = editor.getState();
   return inOneStep(async () => {
     for (const slideIndex of slideIndices) {
-      if (!(await api.setTransition({ slideIndex, kind }))) throw new Error(t.refused());
+      if (!(await namingIn(slides, () => api.setTransition({ slideIndex, kind })))) throw new Error(t.refused());
     }
   });
 }

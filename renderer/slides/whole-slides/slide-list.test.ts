@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { planMove } from "./slide-list.ts";
+import type { CanonicalOp } from "../../../pptx-runtime/contract/index.ts";
+import { editor, installSlidesAdapter } from "../editor/index.ts";
+import { planMove, transact } from "./slide-list.ts";
 
 test("the moves of any selection to any place give the planned order", () => {
   const deck = [0, 1, 2, 3, 4];
@@ -15,6 +17,28 @@ test("the moves of any selection to any place give the planned order", () => {
       expect(order).toEqual(result);
     }
   }
+});
+
+test("when there are too many moves for one transaction, the next names the slides in their new order", async () => {
+  let deck = Array.from({ length: 150 }, (_, index) => `s_${index}`);
+  let named: readonly string[] = [];
+  const slidesApi = {
+    onSlidesSent() {},
+    async applyTxn({ ops }: { ops: readonly CanonicalOp[] }) {
+      expect(named).toEqual(deck);
+      for (const op of ops)
+        if (op.op === "moveSlide")
+          deck = deck.toSpliced(Number(op.target.slide), 1).toSpliced(op.to, 0, deck[Number(op.target.slide)] ?? "");
+      return { applied: true, records: [] };
+    },
+  };
+  const slidesRuntime = { showSlides: (ids: readonly string[]) => (named = ids) };
+  installSlidesAdapter({ slidesApi, slidesRuntime } as never);
+  editor.setState({ slides: deck.map((slideId) => ({ slideId })) as never });
+  const moved = Array.from({ length: 120 }, (_, index) => index);
+  const { order, ops } = planMove(150, [], moved, { before: 150, sectionId: undefined });
+  await transact(ops);
+  expect(deck).toEqual(order.map((index) => `s_${index}`));
 });
 
 const SECTIONS = [

@@ -11,6 +11,7 @@ import {
   currentSlide,
   type EditorState,
   editor,
+  namingIn,
   selectedSlideIndices,
 } from "../editor/index.ts";
 
@@ -51,17 +52,38 @@ export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<
 const MAX_OPS = 100;
 
 /**
- * Applies the ops as one step of the history, or as a few if there are too many for one transaction. Returns the ids of
- * what they have created.
+ * Applies the ops as one step of the history, or as a few if there are too many for one transaction. They name slides by
+ * their places in `slides`. Returns the ids of what they have created.
  */
-export async function transact(ops: readonly CanonicalOp[]): Promise<string[]> {
+export async function transact(
+  ops: readonly CanonicalOp[],
+  slides: readonly RenderSlide[] = editor.getState().slides,
+): Promise<string[]> {
   const created: string[] = [];
+  let order: readonly Listed[] = slides;
   for (let start = 0; start < ops.length; start += MAX_OPS) {
-    const answer = await api.applyTxn({ ops: ops.slice(start, start + MAX_OPS) });
+    const some = ops.slice(start, start + MAX_OPS);
+    const answer = await namingIn(order, () => api.applyTxn({ ops: some }));
     if (!answer.applied) throw new Error(answer.failures?.[0]?.error);
-    created.push(...answer.records.flatMap((record) => record.created ?? []));
+    const made = answer.records.flatMap((record) => record.created ?? []);
+    created.push(...made);
+    order = orderAfter(order, some, made);
   }
   return created;
+}
+
+type Listed = Pick<RenderSlide, "slideId">;
+
+/** The slides as the next transaction names them. */
+function orderAfter(slides: readonly Listed[], ops: readonly CanonicalOp[], created: readonly string[]): Listed[] {
+  const order = [...slides];
+  const made = created.values();
+  for (const op of ops) {
+    if (op.op === "deleteSlide") order.splice(Number(op.target.slide), 1);
+    else if (op.op === "moveSlide") order.splice(op.to, 0, ...order.splice(Number(op.target.slide), 1));
+    else if (op.op === "duplicateSlide") order.splice(Number(op.target.slide) + 1, 0, { slideId: made.next().value });
+  }
+  return order;
 }
 
 type Where = { readonly target: { readonly slide: number } };
@@ -86,7 +108,7 @@ async function fetchSlide(slideId: string): Promise<RenderSlide> {
 
 /** Applies ops that put new slides behind the one at `last`, and selects those. */
 export async function insertSlides({ slides }: EditorState, last: number, ops: readonly CanonicalOp[]): Promise<void> {
-  const created = await transact(ops);
+  const created = await transact(ops, slides);
   const added = await Promise.all(created.map(fetchSlide));
   const now = editor.getState().slides.filter(({ slideId = "" }) => !created.includes(slideId));
   const index = placeIn(now, slides[last]?.slideId) + 1;
@@ -101,14 +123,10 @@ const placeIn = (slides: readonly RenderSlide[], id: string | undefined) =>
  * Shows the slides in the order to which an edit has led. If the edits of others have arrived meanwhile, the page gets
  * the whole deck in a moment.
  */
-function showOrder(before: readonly RenderSlide[], after: readonly RenderSlide[], index?: number): void {
+function showOrder(before: readonly RenderSlide[], after: readonly RenderSlide[]): void {
   const now = editor.getState().slides;
   const isOvertaken = now.length !== before.length || now.some(({ slideId }, at) => slideId !== before[at]?.slideId);
-  if (!isOvertaken)
-    applySlides(
-      after.flatMap(({ slideId }) => now[placeIn(now, slideId)] ?? []),
-      index,
-    );
+  if (!isOvertaken) applySlides(after.flatMap(({ slideId }) => now[placeIn(now, slideId)] ?? []));
 }
 
 /** Duplicates the selected slides, and puts the copies behind the last of them. */
@@ -132,11 +150,16 @@ export function canDeleteSlides(state: EditorState): boolean {
 export async function removeSlides(state: EditorState): Promise<void> {
   if (!canDeleteSlides(state)) return;
   const indices = selectedSlideIndices(state);
-  await transact(indices.toReversed().map((index) => ({ op: "deleteSlide", ...onSlide(index) })));
-  const doomed = new Set(indices);
-  const isShown = doomed.has(editor.getState().current);
-  const left = state.slides.filter((_, index) => !doomed.has(index));
-  showOrder(state.slides, left, isShown ? indices[0] : undefined);
+  const ops = indices.toReversed().map((index): CanonicalOp => ({ op: "deleteSlide", ...onSlide(index) }));
+  await transact(ops, state.slides);
+  const doomed = new Set(indices.map((index) => state.slides[index]?.slideId));
+  const isDoomed = ({ slideId }: RenderSlide) => doomed.has(slideId);
+  const { slides, current } = editor.getState();
+  const isShown = slides[current] && isDoomed(slides[current]);
+  applySlides(
+    slides.filter((slide) => !isDoomed(slide)),
+    isShown ? slides.findIndex(isDoomed) : undefined,
+  );
   if (isShown) chooseSlides([]);
 }
 
@@ -192,7 +215,7 @@ export function moveSelectedSlides(dropFor: (state: EditorState) => Drop): Promi
       dropFor(state),
     );
     if (ops.length === 0) return;
-    await transact(ops);
+    await transact(ops, state.slides);
     const moved = order.flatMap((index) => state.slides[index] ?? []);
     showOrder(state.slides, moved);
     editor.setState({ sections });
