@@ -96,8 +96,13 @@ export class FormulaResolver {
 
   resolve(stored: StoredCell): WorkbookCellRecord {
     if (stored.formula === undefined) return stored;
+    // Nearly all formulas come here. Copying their cells would take longer than reading them.
+    if (stored.si === undefined) {
+      stored.formula = formulaIn(this.sheet, stored.formula, stored);
+      return stored;
+    }
     const { si, formula, ...cell } = stored;
-    const master = si === undefined ? undefined : this.masterOf(si);
+    const master = this.masterOf(si);
     const isMaster = master?.row === cell.row && master.column === cell.column;
     if (master && this.compact && (isMaster || !formula)) this.#join(master, cell);
     if (formula) return { ...cell, formula: formulaIn(this.sheet, formula, stored) };
