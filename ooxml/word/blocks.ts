@@ -59,7 +59,7 @@ function readOneParagraph(story: Story, paragraph: XmlElement) {
   return {
     text: (before + text).trimEnd() + (joining && hasWords(paragraph) ? joinedBy(joining.attr("w:author")) : ""),
     goesOn: isDropCap || isMarkHidden,
-    boxes: boxes.flatMap((box) => named("text box", readBlocks(story, box))),
+    boxes: boxes.flatMap((box) => named("text box", readBlocks({ ...story, isOnPaper: false }, box))),
   };
 }
 
@@ -73,7 +73,8 @@ export function named(name: string, lines: readonly string[]): string[] {
   return lines.length > 0 ? [`[${name}: ${lines.join("\n")}]`] : [];
 }
 
-function readTable(story: Story, table: XmlElement): string[] {
+function readTable(outer: Story, table: XmlElement): string[] {
+  const story = { ...outer, isOnPaper: false };
   const rows = [...contentOf(table)].filter((row) => row.name === "w:tr" && !isOn(row.at("w:trPr", "w:hidden")));
   /** The columns of the row above that have text or belong to a cell with text. */
   let filled = new Set<number>();

@@ -6,6 +6,8 @@ export interface Look {
   readonly isHidden?: boolean;
   readonly isStruck?: boolean;
   readonly isCapital?: boolean;
+  /** Whether the text is white and has no ground of its own. */
+  readonly isWhite?: boolean;
   readonly height?: "raised" | "lowered" | "level";
   /** The font for letters and symbols. */
   readonly font?: string;
@@ -33,6 +35,8 @@ export function statedLook(properties: XmlElement | undefined): Look {
     if (property.name === "w:vanish") look.isHidden = isOn(property);
     else if (property.name === "w:strike" || property.name === "w:dstrike") look.isStruck ||= isOn(property);
     else if (property.name === "w:caps") look.isCapital = isOn(property);
+    else if (property.name === "w:color")
+      look.isWhite = /^ffffff$/i.test(property.attr("w:val") ?? "") && !hasGround(properties);
     else if (property.name === "w:vertAlign")
       look.height = HEIGHTS.get(property.attr("w:val") as "superscript") ?? "level";
     else if (property.name === "w:rFonts") {
@@ -44,6 +48,11 @@ export function statedLook(properties: XmlElement | undefined): Look {
   if (height) look.height = height;
   for (const _ in look) return look;
   return PLAIN;
+}
+
+/** Whether a text or a cell has a colour below it. */
+export function hasGround(properties: XmlElement | undefined): boolean {
+  return properties?.child("w:shd") !== undefined || properties?.child("w:highlight") !== undefined;
 }
 
 /**

@@ -5,7 +5,7 @@ import { contentOf } from "./containers.ts";
 import { readDrawing } from "./drawings.ts";
 import { apartFrom, equationText } from "./equations.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
-import { type Look, lookOver, statedLook } from "./look.ts";
+import { hasGround, type Look, lookOver, statedLook } from "./look.ts";
 import { type Change, type Piece, textOf } from "./pieces.ts";
 import type { NoteKind, Story } from "./story.ts";
 import { asShown } from "./symbols.ts";
@@ -49,7 +49,9 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   let equationEnd = 0;
   readContent(paragraph);
   endAtParagraph(story.fields);
-  return { text: withoutControls(textOf(pieces)).trim() + floating.join(""), boxes };
+  const isOnPaper = story.isOnPaper && !hasGround(paragraph.child("w:pPr"));
+  const seen = isOnPaper ? withoutWhite(pieces) : pieces;
+  return { text: withoutControls(textOf(seen)).trim() + floating.join(""), boxes };
 
   function write(text: string, look?: Look, isEquation = false): void {
     if (!text || look?.isHidden || story.fields.some(({ state }) => state !== "result")) return;
@@ -176,4 +178,13 @@ function textIn(element: XmlElement | undefined): string {
 
 function withoutControls(text: string): string {
   return text.replace(/\r\n?/g, "\n").replace(/[^\t\n -\uFFFF]/g, "");
+}
+
+/**
+ * Leaves out the white text beside other text, which nobody sees on white paper. A paragraph that is white as a whole can
+ * stand on a picture, such as the title of a report.
+ */
+function withoutWhite(pieces: readonly Piece[]): readonly Piece[] {
+  const others = pieces.filter(({ look }) => !look?.isWhite);
+  return others.some(({ text, look }) => look && text.trim()) ? others : pieces;
 }

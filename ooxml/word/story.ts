@@ -8,6 +8,8 @@ export interface Story {
   /** The path of its part. */
   readonly path: string;
   readonly isOnEveryPage: boolean;
+  /** Whether the text stands on the paper itself, and not in a box or table, which can have a colour. */
+  readonly isOnPaper: boolean;
   /** The open fields, the outermost first. They can extend over several paragraphs. */
   readonly fields: Field[];
   readonly lists: ListCounter;
@@ -42,6 +44,7 @@ export function storyOf(file: WordFile, path: string, more: Partial<Story> = {})
     file,
     path,
     isOnEveryPage: false,
+    isOnPaper: true,
     fields: [],
     lists: new ListCounter(file.numbering, file.styles),
     comments: new Map(),

@@ -41,6 +41,16 @@ test.each([
     `<w:r><mc:AlternateContent>${BOX}</mc:AlternateContent></w:r>${run("您好")}`,
     "您好\n[text box: 急件]",
   ],
+  [
+    "white text beside other text isn't told",
+    run("总价") + run("50,000", '<w:color w:val="FFFFFF"/>') + run("60,000元"),
+    "总价60,000元",
+  ],
+  [
+    "white text on a ground of its own is told, and so is a white title",
+    `${run("第") + run("3", '<w:color w:val="FFFFFF"/><w:shd w:val="clear" w:fill="000000"/>')}</w:p><w:p>${run("年报", '<w:color w:val="FFFFFF"/>')}`,
+    "第3\n年报",
+  ],
   ["hidden text isn't told", run("机密", "<w:vanish/>") + run("公开", '<w:vanish w:val="0"/>'), "公开"],
   ["struck-out text is marked", run("99000", "<w:strike/>") + run("88000"), "~~99000~~88000"],
   ["a power is none of the digits", run("10") + run("6", '<w:vertAlign w:val="superscript"/>'), "10⁶"],

@@ -28,7 +28,8 @@ export const MIN_ROWS = 3;
 const MIN_TEXT = 6;
 /** Where texts wrap in all columns, they are wider. Short words below each other are a list. */
 const MIN_PROSE = 7;
-const HAN = /\p{Script=Han}/u;
+/** Matches what programs write in a Chinese font, marks included. */
+const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
 /** Matches an item of a list. */
 const ITEM = /^[•●○◦▪■□☐☑☒◆➢✓✗·–—-]\s/;
 
@@ -112,7 +113,7 @@ function isFiner(one: Rows, other: Rows): boolean {
 
 /** Word processors give a line more room if it has Chinese characters, whose fonts are higher. */
 function fontsOf(above: Line, line: Line): string {
-  return [above, line].map((one) => HAN.test(textOf([one]))).join();
+  return [above, line].map((one) => CHINESE.test(textOf([one]))).join();
 }
 
 /** How many lines begin a row though they could go on with the one above. */
@@ -242,7 +243,7 @@ function isBreak({ columns, rooms, leading, size, widths }: Text, column: Column
 }
 
 /** Whether a line of figures can be the end of a number that wraps. Numbers of their own are as long as each other. */
-function isRestOfCode(above: string, line: string): boolean {
+export function isRestOfCode(above: string, line: string): boolean {
   return CODE.test(above.trim()) && REST_OF_CODE.test(line.trim()) && line.trim().length < above.trim().length;
 }
 
@@ -276,10 +277,12 @@ function isSound(block: Text, rows: Rows): boolean {
   const hasSeveral = (_: unknown, row: number) => cells.filter((column) => column.has(row)).length > 1;
   const isRowed = extents.length >= MIN_ROWS && areApart && extents.filter(hasSeveral).length * 2 >= extents.length;
   const wrapped = rooms.filter((_, at) => [...(cells[at]?.values() ?? [])].some((lines) => lines.length > 1));
-  if (!isRowed || !wrapped.some((room) => room > MIN_TEXT * size) || hasBreaks(block, rows) || hasCuts(block, rows))
-    return false;
   const isKey = (column: ReadonlyMap<number, readonly Line[]>) =>
     column.size === extents.length && [...column.values()].every((lines) => lines.length === 1);
+  const isWrapped =
+    wrapped.some((room) => room > MIN_TEXT * size) ||
+    (cells.slice(0, 1).some(isKey) && cells.some((column) => [...column.values()].some(hasCutWord)));
+  if (!isRowed || !isWrapped || hasBreaks(block, rows) || hasCuts(block, rows)) return false;
   if (!cells.some(isKey)) {
     // Lists and running text side by side look alike.
     const lines = linesOf(columns.flatMap((column) => column.flatMap(({ runs }) => runs)));
@@ -296,6 +299,11 @@ function isSound(block: Text, rows: Rows): boolean {
       return Math.max(...places) - Math.min(...places) < LEVEL * size;
     }),
   );
+}
+
+/** Whether the lines of a cell go on within a word, as in MK- above 1085B. */
+function hasCutWord(lines: readonly Line[]): boolean {
+  return lines.slice(0, -1).some((line) => WORD_GOES_ON.test(textOf([line]).trim()));
 }
 
 /**

@@ -13,6 +13,9 @@ import { cellAt, type Grid } from "./tables.ts";
 
 /** In em: between two columns, and between two lines of a table. Where narrow gaps count, words can look like columns. */
 const MIN_GAPS = [0.3, 0.12];
+/** In em: how exactly a text begins where the one before it ends, and the widest space between two words. */
+const TOUCHING = 0.05;
+const WORD_GAP = 0.4;
 const MAX_PITCH = 5;
 /** In points: how exactly the texts of a column begin at the same place, and the widest margins between two of them. */
 const ALIGNED = 1;
@@ -131,9 +134,11 @@ function blockAt(lines: readonly Line[], minGap: number): { readonly count: numb
 function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
   let { left } = gap;
   const parts: Gap[] = [];
-  for (const run of runs) {
+  for (const [at, run] of runs.entries()) {
     if (endOf(run) <= left || run.left >= gap.right) continue;
-    parts.push({ left, right: run.left });
+    // A mark is mostly empty, but what is drawn right behind it goes on with its text.
+    const goesOn = Math.abs(run.left - (runs[at - 1]?.right ?? gap.left)) < TOUCHING * run.size;
+    if (!goesOn) parts.push({ left, right: run.left });
     left = endOf(run);
   }
   return [...parts, { left, right: gap.right }].filter((part) => part.right - part.left > min);
@@ -147,6 +152,13 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
   const inside: Run[][] = [[], ...gaps.map(() => [])];
   for (const run of runs) inside[gaps.filter((gap) => gap.left < (run.left + run.right) / 2).length]?.push(run);
   const columns = inside.map(linesOf);
+  const between = gapsWithinColumns(columns, lines[0]);
+  if (between.size > 0)
+    return blockOf(
+      lines,
+      gaps.filter((_, at) => !between.has(at + 1)),
+      widths,
+    );
   const sizes = runs.map(({ size }) => size).sort((one, other) => one - other);
   const size = sizes[sizes.length >> 1] ?? 1;
   return {
@@ -156,6 +168,34 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
     size,
     widths,
   };
+}
+
+/**
+ * The gaps that aren't between two columns, by the columns at their right: those between two words that several rows have,
+ * and those that a heading leaves to figures at the other side of its column. `names` are the headings.
+ */
+function gapsWithinColumns(columns: readonly Column[], names: Line | undefined): ReadonlySet<number> {
+  const isName = (line: Line) => line.baseline === names?.baseline;
+  const words = [...columns.keys()].filter((at) => at > 0 && areWords(columns[at] ?? [], columns[at - 1] ?? []));
+  if (words.length > 0) return new Set(words);
+  const headings = columns.map((column) => column.filter(isName));
+  return headings.flat().some(hasFigure) ? new Set() : (gapsBelowHeadings(columns, headings) ?? new Set());
+}
+
+/** Whether each text of a column follows another one in its line as words do. Figures of narrow columns are as near. */
+function areWords(column: Column, before: Column): boolean {
+  return column.every((line) =>
+    before.some(
+      (other) =>
+        Math.abs(other.baseline - line.baseline) < ALIGNED &&
+        line.left - other.right < WORD_GAP * line.size &&
+        !hasFigure(other),
+    ),
+  );
+}
+
+function hasFigure(line: Line): boolean {
+  return FIGURE.test(textOf([line]));
 }
 
 function gridOf(block: Block): Grid | undefined {
@@ -184,30 +224,43 @@ function arePageNumbers(texts: readonly string[]): boolean {
   return texts.every((text, at) => /^\d+$/.test(text) && Number(text) >= Number(texts[at - 1] ?? 0));
 }
 
-/** The room of a column as far as it is known: some text takes it, or the next column begins behind it. */
+/**
+ * The room of a column as far as it is known: some text takes it, or the next column begins behind it. Figures of the same
+ * length don't tell where theirs begins, since they stand at its end.
+ */
 function roomOf(column: Column, next: Column | undefined): number {
   const widest = Math.max(...column.map(({ left, right }) => right - left));
-  const [start, end] = [column, next ?? []].map((lines) => lines.map(({ left }) => left));
+  const [start, end] = [column, next?.every(hasFigure) ? [] : (next ?? [])].map((lines) =>
+    lines.map(({ left }) => left),
+  );
   const isAligned = (places: readonly number[] = []) =>
     places.length > 1 && Math.max(...places) - Math.min(...places) < ALIGNED;
   return isAligned(start) && isAligned(end) ? Math.max(widest, (end?.[0] ?? 0) - (start?.[0] ?? 0) - MARGINS) : widest;
 }
 
-/**
- * The edges of the columns. A heading at the left of a wide column leaves a gap to the figures at its right, which isn't
- * one between two columns. Undefined if a figure could belong to two headings.
- */
+/** The edges of the columns. Undefined if a figure could belong to two headings. */
 function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
   const headings = linesIn(0);
   if (headings[0]?.length === 0 || linesIn(1)[0]?.length === 0) return undefined;
-  if (headings.flat().some((line) => FIGURE.test(textOf([line])))) return xs;
+  if (headings.flat().some(hasFigure)) return xs;
+  const between = gapsBelowHeadings(columns, headings);
+  return between && xs.filter((_, at) => !between.has(at));
+}
+
+/**
+ * A heading at the left of a wide column leaves a gap to the figures at its right, which isn't one between two columns.
+ * Undefined if a figure could belong to two headings.
+ */
+function gapsBelowHeadings(
+  columns: readonly Column[],
+  headings: readonly (readonly Line[])[],
+): ReadonlySet<number> | undefined {
   const isNameless = (at: number) => headings[at]?.length === 0;
   const isOnlyName = (at: number) => at in columns && columns[at]?.length === headings[at]?.length;
   const nameless = [...columns.keys()].filter(isNameless);
-  if (nameless.length === 0) return xs;
+  if (nameless.length === 0) return new Set();
   const [offset, ...others] = [-1, 1].filter((side) => nameless.every((at) => isOnlyName(at + side)));
   if (offset === undefined || others.length > 0) return undefined;
-  const between = new Set(nameless.map((at) => Math.max(at, at + offset)));
-  return xs.filter((_, at) => !between.has(at));
+  return new Set(nameless.map((at) => Math.max(at, at + offset)));
 }

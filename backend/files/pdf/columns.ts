@@ -82,11 +82,11 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     const beside = besideEachOther(line, lines[at + 1]);
     for (const [index, run] of beside.entries()) {
       const before = beside[index - 1];
-      if (!before || run.left - endOf(before) < MIN_GUTTER * line.size || isClauseNumber(before.text)) continue;
+      if (!before || startOf(run) - endOf(before) < MIN_GUTTER * line.size || isClauseNumber(before.text)) continue;
       const isKnown = found.some(
-        ({ left, right, first, end }) => first <= at && at < end && left < run.left && right > endOf(before),
+        ({ left, right, first, end }) => first <= at && at < end && left < startOf(run) && right > endOf(before),
       );
-      if (!isKnown) found.push(grown(lines, at, endOf(before), run.left));
+      if (!isKnown) found.push(grown(lines, at, endOf(before), startOf(run)));
     }
   }
   return found
@@ -105,8 +105,14 @@ function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
   return next.right < line.left ? [...next.runs, ...line.runs] : line.runs;
 }
 
+/** Where the ink of a run begins, its underline included. */
+function startOf({ left, underline }: Run): number {
+  return underline?.from ?? left;
+}
+
 /** Where the ink of a run ends. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
-export function endOf({ text, right, size }: Run): number {
+export function endOf({ text, right, size, underline }: Run): number {
+  if (underline && underline.to > right) return underline.to;
   return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
 }
 
@@ -117,10 +123,10 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
     if (!line) return false;
     let [freeLeft, freeRight] = [left, right];
     for (const run of line.runs) {
-      if (endOf(run) <= left || run.left >= right) continue;
+      if (endOf(run) <= left || startOf(run) >= right) continue;
       // A run that reaches into the gap from one side narrows it.
-      if (run.left <= left) freeLeft = Math.max(freeLeft, endOf(run));
-      else freeRight = Math.min(freeRight, run.left);
+      if (startOf(run) <= left) freeLeft = Math.max(freeLeft, endOf(run));
+      else freeRight = Math.min(freeRight, startOf(run));
     }
     if (freeRight - freeLeft < MIN_GUTTER * line.size) return false;
     [left, right] = [freeLeft, freeRight];
@@ -153,7 +159,7 @@ function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boo
 function besideLists(lines: readonly Line[], gutter: Gutter): Gutter[] {
   const beside = lines.slice(gutter.first, gutter.end).map(({ runs }) => ({
     name: runs.filter((run) => endOf(run) <= gutter.left),
-    other: runs.filter((run) => run.left >= gutter.right),
+    other: runs.filter((run) => startOf(run) >= gutter.right),
   }));
   const hasAmount = beside.map(
     ({ name, other }) => name.length > 0 && other.length > 0 && other.every(({ text }) => FIGURES.test(text.trim())),
@@ -254,7 +260,7 @@ function continues(line: Line | undefined, others: readonly Line[], gutter: numb
 function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gutter): boolean {
   const beside = lines.slice(first, end);
   const before = beside.map(({ runs }) => untilGap(runs.filter((run) => endOf(run) <= left).reverse()));
-  const after = beside.map(({ runs }) => untilGap(runs.filter((run) => run.left >= right)));
+  const after = beside.map(({ runs }) => untilGap(runs.filter((run) => startOf(run) >= right)));
   const [text, rest] = areRightToLeft(beside.flatMap(({ runs }) => runs)) ? [after, before] : [before, after];
   const textLines = text.filter(isFilled);
   const restLines = rest.filter(isFilled);

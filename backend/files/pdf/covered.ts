@@ -1,10 +1,10 @@
 /**
- * Takes out the words that a page covers later on: blacked-out names, and amounts that others were put over. The file
- * still has them, but nobody sees them.
+ * Takes out the words that a page covers later on: blacked-out names, and amounts that others were put over. Likewise
+ * those that are white on white paper. The file still has them, but nobody sees them.
  */
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api.js";
 import { getOrCreate } from "../../../shared/index.ts";
-import type { Letter } from "./letters.ts";
+import { type Letter, type Origin, originAt } from "./letters.ts";
 
 const NAME = "[covered]";
 /** In em. */
@@ -44,29 +44,19 @@ function shadowsOf(letters: readonly Letter[]): (covered: readonly Letter[]) => 
   };
 }
 
-interface Origin {
-  /** One for each character of the text, or none for a space: that can be a mere gap. */
-  readonly letters: readonly (Letter | undefined)[];
-  readonly end: number;
-}
-
 /** Finds the letters on the page that a text was read from. Text in an unusual order has none, and stays as it is. */
 function originOf({ str, transform }: TextItem, letters: readonly Letter[], from: number): Origin | undefined {
-  const characters = [...str].map((character) => [...character.normalize("NFKC")].filter((part) => part.trim()));
-  const wanted = characters.flat();
-  const start = letters.findIndex(
-    ({ start: [x, y], size }, at) =>
-      at >= from &&
-      Math.hypot(x - transform[4], y - transform[5]) < size &&
-      wanted.every((part, number) => letters[at + number]?.text === part),
-  );
-  if (start < 0) return undefined;
-  let end = start;
-  const found = characters.map((parts) => {
-    end += parts.length;
-    return parts.length > 0 ? letters[end - parts.length] : undefined;
-  });
-  return { letters: found, end };
+  for (let at = from; at < letters.length; at++) {
+    const letter = letters[at];
+    if (!letter || Math.hypot(letter.start[0] - transform[4], letter.start[1] - transform[5]) >= letter.size) continue;
+    const found = originAt(letters, at, str);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+function isAlike(one: Letter, other: Letter): boolean {
+  return one.isCovered === other.isCovered && one.isBlank === other.isBlank;
 }
 
 /** Cuts a text where a covered part begins or ends. */
@@ -78,7 +68,7 @@ function partsOf(
   const parts: { text: string; readonly letters: [Letter, ...Letter[]] }[] = [];
   for (const [at, text] of [...item.str].entries()) {
     const [letter, part] = [letters[at], parts.at(-1)];
-    if (part && (!letter || letter.isCovered === part.letters[0].isCovered)) {
+    if (part && (!letter || isAlike(letter, part.letters[0]))) {
       part.text += text;
       if (letter) part.letters.push(letter);
     } else if (letter) parts.push({ text, letters: [letter] });
@@ -86,7 +76,7 @@ function partsOf(
   return parts.flatMap(({ text, letters }) => {
     const [first, last] = [letters[0], letters.at(-1) ?? letters[0]];
     // The lines of a form are covered by what is filled in.
-    if (first.isCovered && (!/[\p{L}\p{N}]/u.test(text) || isShadow(letters))) return [];
+    if (first.isCovered && (first.isBlank || !/[\p{L}\p{N}]/u.test(text) || isShadow(letters))) return [];
     const [a, b, c, d] = item.transform;
     const [x, y] = first.start;
     // What was put over the words can begin a little before them. Their name goes before it, and takes no room.

@@ -1,6 +1,6 @@
 /** Puts numbers together that forms write in boxes, one digit in each. */
 import { type Box, isWithin } from "./geometry.ts";
-import { letterWidth } from "./letter-widths.ts";
+import { joinedWords, type PlacesIn, wordsOf } from "./letter-places.ts";
 import { type Rule, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
@@ -29,12 +29,12 @@ interface Written {
 }
 
 /** Leaves out the boxes too, which would otherwise be taken for the cells of a table. */
-export function withWholeNumbers(runs: readonly Run[], rules: readonly Box[]): Written {
+export function withWholeNumbers(runs: readonly Run[], rules: readonly Box[], placesIn: PlacesIn): Written {
   const highest = MAX_HEIGHT * Math.max(...runs.map(({ size }) => size));
   const { columns } = rulesOf(rules, TOUCHING);
   const sides = columns.filter(({ from, to }) => to - from < highest);
   if (sides.length < 2 || sides.length > MAX_SIDES) return { runs, rules };
-  const pieces = runs.flatMap((run) => piecesOf(run, sides));
+  const pieces = runs.flatMap((run) => piecesOf(run, sides, placesIn));
   const numbers = numbersOf(pieces, sides).filter((number) => !number.some(({ box }) => isCell(box, columns)));
   if (numbers.length === 0) return { runs, rules };
   const digits = new Set(numbers.flat().map(({ run }) => run));
@@ -66,27 +66,14 @@ function isBeside({ from, to }: Rule, { baseline, size }: Run): boolean {
 }
 
 /** Cuts off the digits in boxes that the PDF reader has joined with each other, or with a word beside them. */
-function piecesOf(run: Run, sides: readonly Rule[]): readonly Run[] {
-  const words = run.text.trim().split(/\s+/);
-  if (words.length < 2 || run.isBlock || run.isRightToLeft) return [run];
-  const widthOf = (word: string) => letterWidth(word) * run.size;
-  const [first = "", last = ""] = [words[0], words.at(-1)];
-  if (words.every((word) => word.length === 1)) {
-    const pitch = (run.right - run.left - widthOf(last)) / (words.length - 1);
-    const pieces = words.map((text, at) => {
-      const left = run.left + at * pitch;
-      return { ...run, text, left, right: left + widthOf(text) };
-    });
-    return pieces.some((piece) => digitOf(piece, sides)) ? pieces : [run];
-  }
-  const start = digitOf({ ...run, text: first, right: run.left + widthOf(first) }, sides);
-  if (start) {
-    const rest = { ...run, text: words.slice(1).join(" "), left: start.box.right };
-    return [start.run, ...piecesOf(rest, sides)];
-  }
-  const end = digitOf({ ...run, text: last, left: run.right - widthOf(last) }, sides);
-  if (end) return [{ ...run, text: words.slice(0, -1).join(" "), right: end.box.left }, end.run];
-  return [run];
+function piecesOf(run: Run, sides: readonly Rule[], placesIn: PlacesIn): readonly Run[] {
+  if (run.isBlock || run.isRightToLeft || !run.text.trim().includes(" ")) return [run];
+  const words = wordsOf(run, placesIn);
+  const isOther = (word: Run) => !digitOf(word, sides);
+  const [first, last] = [words.findIndex(isOther), words.findLastIndex(isOther)];
+  if (first < 0) return words;
+  if (first === 0 && last === words.length - 1) return [run];
+  return [...words.slice(0, first), ...joinedWords(words.slice(first, last + 1)), ...words.slice(last + 1)];
 }
 
 function numbersOf(runs: readonly Run[], sides: readonly Rule[]): Digit[][] {

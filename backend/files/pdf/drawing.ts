@@ -25,6 +25,8 @@ interface State extends Script {
   readonly look: Readonly<Record<string, unknown>>;
   readonly isPattern: boolean;
   readonly leading: number;
+  /** That of lines. */
+  readonly thickness: number;
 }
 
 const EVERYWHERE: Box = { left: -1e6, top: -1e6, right: 1e6, bottom: 1e6 };
@@ -51,7 +53,7 @@ const STROKES = new Set<number>([
 
 const FIRST_STATE: State = {
   ...{ matrix: START, clip: EVERYWHERE, isInSheerGroup: false, look: {}, isPattern: false, mode: 0 },
-  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, ink: "#000000" },
+  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, thickness: 1, ink: "#000000" },
 };
 
 /** What an operator changes in the state. */
@@ -65,6 +67,7 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
   [OPS.setWordSpacing]: (gap) => ({ wordGap: Number(gap) }),
   [OPS.setHScale]: (percent) => ({ stretch: Number(percent) / 100 }),
   [OPS.setTextRise]: (rise) => ({ rise: Number(rise) }),
+  [OPS.setLineWidth]: (thickness) => ({ thickness: Number(thickness) }),
   [OPS.setLeading]: (leading) => ({ leading: Number(leading) }),
   [OPS.setLeadingMoveText]: (_x, y) => ({ leading: -Number(y) }),
 };
@@ -121,6 +124,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
       case OPS.endAnnotation:
       case OPS.endGroup:
       case OPS.paintFormXObjectEnd:
+        if (isMatrixUnused) letters.drawUnder(boxOf(state.matrix, 0, 0, 1, 1));
         if (isMatrixUnused && isPage) pictures.push(state.matrix);
         isMatrixUnused = false;
         state = outer.pop() ?? state;
@@ -139,6 +143,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
       case OPS.shadingFill:
         // A shading fills whatever is clipped for it.
         if (state.clip !== EVERYWHERE && isArea(state.clip)) areas.push(state.clip);
+        letters.drawUnder(state.clip);
         isMatrixUnused = false;
         break;
       case OPS.constructPath: {
@@ -154,6 +159,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
           areas.push(area);
           if (!isSheer(state)) letters.cover(area);
         }
+        if (STROKES.has(painting)) letters.drawUnder(lineIn(boxIn(state.matrix, extent), state));
         if (isClipping) state = { ...state, clip: area };
         isClipping = false;
         isMatrixUnused = false;
@@ -196,6 +202,13 @@ function isArea({ left, top, right, bottom }: Box): boolean {
 function boxIn(matrix: Matrix, corners: unknown): Box {
   const [x1, y1, x2, y2] = Array.from((corners ?? []) as ArrayLike<unknown>, Number);
   return x1 === undefined ? EVERYWHERE : boxOf(matrix, x1, y1 ?? 0, x2 ?? 0, y2 ?? 0);
+}
+
+/** The room of a straight line, which can be as thick as a field. Other paths have nothing inside. */
+function lineIn({ left, top, right, bottom }: Box, { matrix, thickness }: State): Box {
+  const width = thickness * Math.hypot(matrix[0], matrix[1]);
+  if (Math.min(right - left, bottom - top) > width) return NOWHERE;
+  return { left: left - width / 2, top: top - width / 2, right: right + width / 2, bottom: bottom + width / 2 };
 }
 
 function common(one: Box, other: Box): Box {

@@ -11,6 +11,8 @@ export interface Letter {
   readonly end: Point;
   readonly size: number;
   isCovered: boolean;
+  /** Whether it is white on white paper, where nobody sees that something is missing. */
+  readonly isBlank: boolean;
   /** Whether a space was written behind it, also where that ends the line. */
   isBeforeSpace: boolean;
 }
@@ -27,6 +29,8 @@ export interface Script {
   readonly ink: string;
 }
 
+/** The mode of letters that have no outline. */
+const FILLED = 0;
 /** The mode of letters that are only there to be found and copied. */
 export const INVISIBLE = 3;
 /** The middle of a letter above its baseline, and how far it reaches to all sides, in em. Strikes cover less. */
@@ -53,13 +57,34 @@ export function middleOf({ start, end }: Letter): Point {
   return [(start[0] + end[0]) / 2, (start[1] + end[1]) / 2];
 }
 
+/** The letters on a page that a text was read from. */
+export interface Origin {
+  /** One for each character of the text, or none for a space: that can be a mere gap. */
+  readonly letters: readonly (Letter | undefined)[];
+  readonly end: number;
+}
+
+/** Undefined if the letters from `start` on aren't those of the text. */
+export function originAt(letters: readonly Letter[], start: number, text: string): Origin | undefined {
+  let end = start;
+  const found: (Letter | undefined)[] = [];
+  for (const character of text) {
+    const parts = [...character.normalize("NFKC")].filter((part) => part.trim());
+    if (!parts.every((part, at) => letters[end + at]?.text === part)) return undefined;
+    found.push(parts.length > 0 ? letters[end] : undefined);
+    end += parts.length;
+  }
+  return { letters: found, end };
+}
+
 /** The letters that a page has drawn so far. */
 export class Letters {
   readonly all: Letter[] = [];
   readonly #bands = new Map<number, { readonly letter: Letter; readonly middle: Point }[]>();
   /** All areas in the order of painting, and for each colour the places of its areas in this list. */
-  readonly #painted: Box[] = [];
+  readonly #painted: { readonly area: Box; readonly colour: string }[] = [];
   readonly #byColour = new Map<string, number[]>();
+  readonly #grounds: Box[] = [];
   readonly #largestCover: number;
   #matrix = START;
   #line: Point = [0, 0];
@@ -93,12 +118,14 @@ export class Letters {
       if (glyph.unicode === " ") this.#noteSpace(start);
       for (const text of String(glyph.unicode).normalize("NFKC").replace(/\s/g, "")) {
         const height = Math.abs(size) * Math.hypot(place[2], place[3]);
+        const isBlank = mode === FILLED && ink === PAPER && this.#isPaper(middle);
         const letter = {
           text,
           start,
           end,
           size: height,
-          isCovered: mode < INVISIBLE && this.#blendsIn(middle, height, ink),
+          isBlank,
+          isCovered: isBlank || (mode < INVISIBLE && this.#blendsIn(middle, height, ink)),
           isBeforeSpace: false,
         };
         this.all.push(letter);
@@ -116,7 +143,7 @@ export class Letters {
 
   /** Expects all areas, also those that cover nothing. */
   paint(area: Box, colour: string): void {
-    const at = this.#painted.push(area) - 1;
+    const at = this.#painted.push({ area, colour }) - 1;
     const isLine = Math.min(area.right - area.left, area.bottom - area.top) < THICKEST_LINE;
     if (!isLine) getOrCreate(this.#byColour, colour, () => []).push(at);
   }
@@ -128,10 +155,21 @@ export class Letters {
     const isUnder = (area: Box) => holdsPoint(area, middle);
     if (ink === PAPER) return false;
     const last = this.#byColour.get(ink)?.findLast((at) => {
-      const area = this.#painted[at];
+      const area = this.#painted[at]?.area;
       return area && area.bottom - area.top < HIGHEST_MARK * size && isUnder(area);
     });
-    return last !== undefined && !this.#painted.slice(last + 1).some(isUnder);
+    return last !== undefined && !this.#painted.slice(last + 1).some(({ area }) => isUnder(area));
+  }
+
+  #isPaper(middle: Point): boolean {
+    const isUnder = (area: Box) => holdsPoint(area, middle);
+    const last = this.#painted.findLast(({ area }) => isUnder(area));
+    return (last?.colour ?? PAPER) === PAPER && !this.#grounds.some(isUnder);
+  }
+
+  /** Expects what is no area of one colour, but lets white letters show: pictures, shadings and thick lines. */
+  drawUnder(ground: Box): void {
+    this.#grounds.push(ground);
   }
 
   cover({ left, top, right, bottom }: Box): void {

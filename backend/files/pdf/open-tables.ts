@@ -2,6 +2,7 @@
  * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw these
  * cell by cell, so the pieces end where the columns do.
  */
+import { isRestOfCode } from "./bare-rows.ts";
 import { FIGURE } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf, neededRoom, WORD_GOES_ON } from "./lines.ts";
@@ -308,25 +309,32 @@ function rowsBelow(edge: Rule, columns: readonly number[], runs: readonly Run[],
   const rows: Line[][] = [];
   const lastRow = inside.findLastIndex((line) => hasColumns(line, columns));
   for (const [at, line] of inside.entries()) {
-    const above = rows.at(-1)?.at(-1);
+    const row = rows.at(-1) ?? [];
+    const above = row.at(-1);
     const isWrapped = above !== undefined && line.baseline - above.baseline < MAX_LEADING * line.size;
-    if (at > lastRow && !(isWrapped && (isClosed || goesOn(above, line, [...columns, edge.to])))) break;
-    if (isWrapped) rows.at(-1)?.push(line);
+    if (at > lastRow && !(isWrapped && (isClosed || goesOn(row, line, [...columns, edge.to])))) break;
+    if (isWrapped) row.push(line);
     else rows.push([line]);
   }
   const bottoms = rows.map((row) => Math.max(...row.map(({ baseline, size }) => baseline + size / 3)));
   return bottoms.map((bottom, at) => ({ top: bottoms[at - 1] ?? edge.at, bottom, runs: [] }));
 }
 
-/** Whether each text of a line goes on with one above it that had no room for its next word. */
-function goesOn(above: Line, line: Line, ends: readonly number[]): boolean {
+/**
+ * Whether each text of a line goes on with one above it that had no room for its next word. Where cells are centred, that
+ * isn't the last line of the row, but only the number of an account surely goes on from further above.
+ */
+function goesOn(row: readonly Line[], line: Line, ends: readonly number[]): boolean {
   return line.runs.every((run) => {
     const column = ends.findIndex((x) => run.left < x);
-    const begun = above.runs.find(({ left }) => Math.abs(left - run.left) < NEAR);
+    const isAbove = ({ left }: Run) => Math.abs(left - run.left) < NEAR;
+    const begun =
+      row.at(-1)?.runs.find(isAbove) ??
+      row.flatMap(({ runs }) => runs).findLast((one) => isAbove(one) && isRestOfCode(one.text, run.text));
     const end = ends[column] ?? run.left;
     if (!begun || run.right > end) return false;
     const room = (end - begun.right) / run.size;
-    const areWords = ![begun, run].some(({ text }) => FIGURE.test(text));
+    const areWords = isRestOfCode(begun.text, run.text) || ![begun, run].some(({ text }) => FIGURE.test(text));
     return WORD_GOES_ON.test(begun.text.trim()) || (areWords && room < neededRoom(run.text) + MARGINS);
   });
 }

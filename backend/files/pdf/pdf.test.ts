@@ -75,6 +75,48 @@ test("a price that is struck out doesn't run into the one that holds", async () 
   ).toEqual(["~~99,000.00~~88,000.00 yuan", "underlined", "120"]);
 });
 
+test("a strike ends at its letter where another font on the page has wider ones", async () => {
+  const price = [put("Price 9,123,793767,701 yuan", 10, 100), "36.1 103 m 77.8 103 l S"];
+  const wide = "BT /C 10 Tf 10 50 Td <0031003200330037003900360030002c> Tj ET";
+  expect((await linesOf(...price, wide))?.[0]).toBe("Price ~~9,123,793~~767,701 yuan");
+});
+
+test("sentences with underlined blanks below each other are no columns", async () => {
+  const lines = ["49,753", "61,912", "30,312", "18,718", "62,637"].flatMap((amount, at) => {
+    const y = 180 - at * 20;
+    return [
+      ...[
+        put(`第${at + 1}期租金应当于本年第${at + 1}月`, 10, y),
+        put("8", 157, y),
+        put("日前由乙方支付人民币", 170, y),
+      ],
+      ...[put(amount, 277, y), put("元；", 312, y), `140 ${y - 1} m 170 ${y - 1} l S 270 ${y - 1} m 312 ${y - 1} l S`],
+    ];
+  });
+  const told = await linesOf(...lines);
+  expect(told).toHaveLength(5);
+  expect(told?.[1]?.replace(/ +/g, "")).toBe("第2期租金应当于本年第2月8日前由乙方支付人民币61,912元；");
+});
+
+test("white text on the page isn't told, and neither is it named, but on a picture or a dark field it is", async () => {
+  const dark = ["0 0 1 rg 5 75 100 15 re f 1 g", put("Annual report", 10, 80)];
+  const picture = ["q 100 0 0 15 5 45 cm /I Do Q", put("Our harbour", 10, 50)];
+  const told = await linesOf(
+    "1 g",
+    put("50,000", 36, 110),
+    "0 g",
+    put("Price", 10, 110),
+    put("60,000", 70, 110),
+    ...dark,
+    ...picture,
+  );
+  expect(told?.map((line) => line.replace(/ +/g, " ")).filter((line) => !line.startsWith("("))).toEqual([
+    "Price 60,000",
+    "Annual report",
+    "Our harbour[picture]",
+  ]);
+});
+
 test("what is blacked out or has another text over it isn't told, and a coloured cell hides nothing", async () => {
   const annotation = (type: string, more: string) => `<</Type/Annot/Subtype/${type}/F 4/T(Li)${more}>>`;
   const deleted = annotation("StrikeOut", "/Rect[70 45 90 60]/QuadPoints[74 58 85 58 74 48 85 48]");
@@ -158,7 +200,7 @@ test("a figure stays in its row and below its heading, however long the names an
     ...[put("33,590,000.70", 161, 160), put("4,250,100.00", 226, 160), put("810,300.25", 290, 160)],
     ...[put("of work, and their spare parts", 10, 147), put("Labour", 10, 134), put("77,100,000.10", 161, 134)],
     // As the reader joins them: a name and the amounts after it, with hardly a gap.
-    put("Fees, including those of all courts 5,120,000.30 6,400,000.05 990,100.80", 10, 110),
+    put("Fees, including those of all courts 5,120,000.30 6,400,000.05 990,100.80", 12, 110),
   ];
   const lines = (await linesOf(...headings, ...rows)) ?? [];
   const cells = lines.map((line) => line.trim().split(/ {2,}/));
@@ -371,6 +413,36 @@ test.each([
     "1 | Control cabinet with wiring on site | 由乙方在收到通知后五个工作日内完成现场勘察并提交方案 | 12,800.00",
     "2 | Office chair |  | 368.00",
     "3 | Document scanner with automatic feeder | 已完成 | 5,888.00",
+  ]);
+});
+
+test("without rules, rows are whole though headings stand at the left above figures at the right", async () => {
+  const rows = [
+    ["代垫运杂费及装卸费，详见\nSH20260506-017", "", "675,539.04"],
+    ["折让", "323,953.26", ""],
+    ["收回货款（承兑汇票，票号\n4410 0008 2）", "774,240.32", ""],
+    ["质保金转入", "", "403,754.44"],
+  ];
+  const names = [put("日期", 10, 180), put("摘要", 70, 180), put("借方", 200, 180), put("贷方", 275, 180)];
+  let y = 180;
+  const cells = rows.flatMap(([purpose = "", paid = "", received = ""], at) => {
+    const top = y - 14;
+    const lines = purpose.split("\n");
+    y -= 14 * lines.length;
+    return [
+      put(`2026-01-0${at + 1}`, 10, top),
+      ...lines.map((line, index) => put(line, 70, top - index * 14)),
+      ...(paid ? [put(paid, 222, top)] : [put(received, 297, top)]),
+    ];
+  });
+  expect(await linesOf(...names, ...cells)).toEqual([
+    "日期 | 摘要 | 借方 | 贷方",
+    ...rows.map((row, at) =>
+      [`2026-01-0${at + 1}`, ...row]
+        .join(" | ")
+        .replace("\n", " ")
+        .replace(/[ |]+$/, ""),
+    ),
   ]);
 });
 
@@ -664,6 +736,16 @@ test("where a program writes the spaces at which lines end, a line without one g
     "YJV22-8.7/15kV-3x240 | within 30 days",
     "YJV22-8.7/35k V-3x95 | paid",
   ]);
+});
+
+test("a code that is drawn piece by piece goes on as a whole behind a hyphen, and so does a mail address", async () => {
+  const rules = [
+    ...[5, 72, 150].map((x) => `${x} 60 m ${x} 180 l S`),
+    ...[60, 100, 180].map((y) => `5 ${y} m 150 ${y} l S`),
+  ];
+  const code = [put("Cabinet XH-", 10, 168), put("6", 10, 155), put("830B/2", 15.56, 155), put("12", 80, 168)];
+  const mail = [put("li@harbour.co", 10, 88), put("m", 10, 75), put("13", 80, 88)];
+  expect(await linesOf(...rules, ...code, ...mail)).toEqual(["Cabinet XH-6830B/2 | 12", "li@harbour.com | 13"]);
 });
 
 test("a word that its cell cuts is whole where it stands so elsewhere, and so is a number without room for its next digit", async () => {

@@ -16,6 +16,8 @@ export interface Run {
   readonly isBlock?: boolean;
   /** The text stands on its side in a cell. */
   readonly isTurned?: boolean;
+  /** How far a line below the text goes, together with the text. */
+  readonly underline?: { readonly from: number; readonly to: number };
   /** Whether a space was written behind the text, also at the end of a line. Unknown where the program writes none. */
   readonly isBeforeSpace?: boolean;
 }

@@ -2,7 +2,7 @@
 import { struckText } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
-import { letterWidth, textWidth, type Widths } from "./letter-widths.ts";
+import type { PlacesIn } from "./letter-places.ts";
 import type { Run } from "./runs.ts";
 
 /**
@@ -14,7 +14,7 @@ const HIGHEST = 0.5;
 /** How far a strike may reach beyond the words, in em. A longer line belongs to a chart or a form. */
 const OVERHANG = 0.2;
 
-export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths: Widths): Run[] {
+export function withStrikes(runs: readonly Run[], rules: readonly Box[], placesIn: PlacesIn): Run[] {
   const byHeight = new Map<number, Box[]>();
   for (const rule of rules) {
     if (rule.right - rule.left > rule.bottom - rule.top)
@@ -41,23 +41,21 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[], widths:
     );
   return runs.flatMap((run) => {
     const strikes = run.isBlock || run.isRightToLeft ? [] : strikesOf(run);
-    return strikes.length > 0 ? marked(run, strikes, widths) : [run];
+    return strikes.length > 0 ? marked(run, strikes, placesIn) : [run];
   });
 }
 
 /** Splits a run where a strike begins or ends. */
-function marked(run: Run, strikes: readonly Box[], measured: Widths): Run[] {
-  const scale = (run.right - run.left) / textWidth(run.text, measured);
+function marked(run: Run, strikes: readonly Box[], placesIn: PlacesIn): Run[] {
+  const places = placesIn(run);
   const parts: { text: string; left: number; right: number; isStruck: boolean }[] = [];
-  let left = run.left;
-  for (const text of run.text) {
-    const right = left + letterWidth(text, measured) * scale;
+  for (const [at, text] of [...run.text].entries()) {
+    const { left, right } = places[at] ?? run;
     const middle = (left + right) / 2;
     const isStruck = strikes.some((strike) => strike.left < middle && middle < strike.right);
     const last = parts.at(-1);
     if (last?.isStruck === isStruck) Object.assign(last, { text: last.text + text, right });
     else parts.push({ text, left, right, isStruck });
-    left = right;
   }
   return parts.map(({ text, isStruck, ...place }) => ({ ...run, ...place, text: isStruck ? struckText(text) : text }));
 }

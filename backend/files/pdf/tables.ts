@@ -8,6 +8,7 @@ import { cutOff } from "./cutting.ts";
 import { FIGURE, YEAR } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
+import type { PlacesIn } from "./letter-places.ts";
 import {
   areRightToLeft,
   cellsOf,
@@ -84,13 +85,18 @@ export interface Grid {
  * Replaces the runs inside each ruled table by a single run with the table's text. `words` are those that are known to be
  * whole.
  */
-export function withTables(runs: readonly Run[], all: readonly Grid[], words: ReadonlySet<string>): readonly Run[] {
+export function withTables(
+  runs: readonly Run[],
+  all: readonly Grid[],
+  words: ReadonlySet<string>,
+  placesIn: PlacesIn,
+): readonly Run[] {
   const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
   const grids = all.filter((grid) => !isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free));
   return grids.reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
     const outside: Run[] = [];
-    for (const run of others.flatMap((one) => cutAt(one, grid))) {
+    for (const run of others.flatMap((one) => cutAt(one, grid, placesIn))) {
       const cell = run.isBlock && run.text.includes("\n") ? undefined : cellAt(grid, run);
       if (cell === undefined) outside.push(run);
       else getOrCreate(inside, cell, () => []).push(run);
@@ -251,15 +257,15 @@ function columnOf(xs: readonly number[], { left, right, size }: Run): number {
 }
 
 /** Splits a run that crosses a ruling line. */
-function cutAt(run: Run, grid: Grid): readonly Run[] {
+function cutAt(run: Run, grid: Grid, placesIn: PlacesIn): readonly Run[] {
   const { xs, ys } = grid;
   const isBeside = run.baseline < (ys[0] ?? 0) || run.baseline > (ys.at(-1) ?? 0) + run.size;
   if (isBeside) return [run];
   const rule = xs.slice(1, -1).find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
   if (rule === undefined) return [run];
   if (cellAt(grid, { ...run, right: rule }) === cellAt(grid, { ...run, left: rule })) return [run];
-  const [before, after] = cutOff(run, rule) ?? [];
-  return before && after ? [before, ...cutAt(after, grid)] : [run];
+  const [before, after] = cutOff(run, rule, placesIn) ?? [];
+  return before && after ? [before, ...cutAt(after, grid, placesIn)] : [run];
 }
 
 /**

@@ -13,6 +13,7 @@ import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
 import { type Box, boxOf, isWithin, type Matrix, matrixOf } from "./geometry.ts";
 import { withoutSpread } from "./justified.ts";
+import { type PlacesIn, placesOn } from "./letter-places.ts";
 import { widthOf } from "./letters.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
@@ -28,6 +29,7 @@ import { gridsOf, withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
 import { LineEnds } from "./torn-words.ts";
 import { withoutTurnedCells } from "./turned.ts";
+import { withUnderlines } from "./underlines.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
 
 /** A page whose tables aren't written yet, since the next page may go on with the last row. */
@@ -35,6 +37,7 @@ interface ReadPage extends Sheet {
   /** Texts that run in other directions. */
   readonly turned: readonly (readonly Run[])[];
   readonly drawn: Drawn;
+  readonly placesIn: PlacesIn;
 }
 
 interface PageText {
@@ -93,17 +96,18 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const content = withoutCovered(await page.getTextContent(), letters);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
+  const placesIn = placesOn(letters, main.view, widths);
   const charts = placedIn(main.view, chartsOf(drawing));
   const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
   const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));
   const spaced = isTextHidden ? respaced(main.runs) : withoutSpread(main.runs, letters, drawn, main.view);
-  const words = withWholeWords(withSingleAmounts(spaced, widths));
-  const read = lineEnds.marked(withFilledGaps(words, widths), letters, main.view);
+  const words = withWholeWords(withSingleAmounts(spaced, placesIn));
+  const read = lineEnds.marked(withFilledGaps(words, placesIn), letters, main.view);
   const ticks = ticksOf(smallShapes(outlines, main.view), read);
-  const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks));
+  const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks), placesIn);
   const notes = await notesOf(page, main.view);
-  const struck = withStrikes(runs, [...rules, ...notes.strikes], widths);
-  const written = [...withFractions(struck, rules), ...ticks, ...notes.runs];
+  const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
+  const written = [...withFractions(withUnderlines(struck, rules), rules), ...ticks, ...notes.runs];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
   const pictures = wholePictures(drawing.pictures, main.view);
@@ -122,6 +126,7 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
     runs: [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells],
     grids,
     turned: turned.others,
+    placesIn,
     drawn: {
       letters,
       hasLargePicture: pictures.some(isLarge),
@@ -132,8 +137,8 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   };
 }
 
-function textOfPage({ runs, grids, turned, drawn }: ReadPage, known: ReadonlySet<string>): PageText {
-  const { level, upright } = withoutStacks(withTables(runs, grids, known));
+function textOfPage({ runs, grids, turned, drawn, placesIn }: ReadPage, known: ReadonlySet<string>): PageText {
+  const { level, upright } = withoutStacks(withTables(runs, grids, known, placesIn));
   const words = [level, upright, ...turned].flatMap(partsOf).join("\n\n");
   return { words, doubt: doubtOf(words, drawn) };
 }

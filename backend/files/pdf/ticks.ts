@@ -4,7 +4,10 @@ import type { Run } from "./runs.ts";
 
 /** Limits for the sides of a tick box, in points. */
 const SMALLEST = 5;
-export const LARGEST_BOX = 16;
+export const LARGEST_BOX = 30;
+/** The largest box beside small letters, in points, and beside others, in em. */
+const USUAL = 16;
+const MAX_SIZE = 1.6;
 const MAX_UNEVENNESS = 1.5;
 /**
  * The largest gap between a box and the text beside it, in heights of the box. That can be the text before it, when the
@@ -46,6 +49,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
         Math.abs(run.baseline - baseline) < size / 2 &&
         // Smaller ones are the bullets of a list.
         size > run.size / 2 &&
+        size <= Math.max(USUAL, MAX_SIZE * run.size) &&
         Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size,
     );
     if (isOfRow || isFilled || !hasWords) return [];
@@ -55,8 +59,10 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
 
 /** The sign for a box on a form. Undefined for a shape that isn't there to be ticked, such as an icon. */
 function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefined {
-  const inside = shapes.filter((shape) =>
-    holdsPoint(frame, [(shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2]),
+  const largest = Math.max(USUAL, frame.bottom - frame.top + MAX_UNEVENNESS);
+  const inside = shapes.filter(
+    ({ left, right, top, bottom }) =>
+      Math.max(right - left, bottom - top) <= largest && holdsPoint(frame, [(left + right) / 2, (top + bottom) / 2]),
   );
   if (frame.isFrame) return inside.some((shape) => !shape.isFrame) ? "☒" : "☐";
   // Browsers print a white tick on a coloured box, and a dot in a circle.

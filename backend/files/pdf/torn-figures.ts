@@ -5,7 +5,7 @@
 import { YEAR } from "./figures.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
+import { endsInKnownWords, endsInWord, IDENTITY, KERNING, SEPARATOR } from "./torn-words.ts";
 
 /** In em: a cell's margins and one more digit, for which the line had no room. */
 const MAX_ROOM = 2;
@@ -48,7 +48,7 @@ interface Cell {
 export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run[] {
   const { width, margins, words } = cell;
   if (runs.length < 2 || runs.some(({ isBlock, isRightToLeft }) => isBlock || isRightToLeft)) return runs;
-  const lines = linesOf(runs);
+  const lines = linesOf(runs).map((line) => ({ ...line, runs: withWholeWords(line.runs) }));
   const code = codeIn(lines, cell);
   if (code && lines[0]?.runs[0]) return [{ ...lines[0].runs[0], text: code }];
   const known = words && endsInKnownWords(lines, width - margins, words);
@@ -73,6 +73,23 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
     above = line;
   }
   return written;
+}
+
+/** Some programs write a code piece by piece, all of which go on with the line above if the first one does. */
+function withWholeWords(runs: readonly Run[]): readonly Run[] {
+  const words: Run[] = [];
+  for (const run of runs) {
+    const before = words.at(-1);
+    const goesOn =
+      before?.baseline === run.baseline &&
+      before.size === run.size &&
+      Math.abs(run.left - before.right) < KERNING * run.size &&
+      /[!-}]$/.test(before.text) &&
+      /^[!-}]/.test(run.text);
+    if (before && goesOn) words.splice(-1, 1, { ...run, text: before.text + run.text, left: before.left });
+    else words.push(run);
+  }
+  return words;
 }
 
 /**

@@ -24,9 +24,13 @@ export const IDENTITY = /^(?:\d{17}[\dX]|\d{8}(?=.*[A-Z])[\dA-Z]{10})$/;
 /** Matches what can only be the number of an account or a document. */
 const LONG_NUMBER = /^\d{5,}$/;
 export const SEPARATOR = /[\s\p{Script=Han}，。；：、（）]+/u;
-/** Match the two parts of a code such as SCB13-2500/10. */
+/** Match the two parts of a code such as SCB13-2500/10, and the last letters of one such as C65N-D32A/3P. */
 const CODE = /^(?=.*\d)(?=.*[A-Z])[\dA-Za-z/:.×-]{5,}$/;
 const REST = /^[\dA-Za-z/:.×-]*\d[\dA-Za-z/:.×-]*$/;
+const LAST_LETTERS = /^[A-Z]{1,2}$/;
+/** Match the two parts of a mail address. */
+const ADDRESS = /^[^\s@]+@[\w-]+(?:\.[\w-]*)*$/;
+const REST_OF_ADDRESS = /^[a-z\d-]*(?:\.[a-z\d-]+)*$/;
 /** Match the two parts of a size such as 1400×700×750mm. */
 const SIZE = /^\d[\d.]*([×*])\d[\d.]*\1\d[\d.]*$/;
 const SIZE_END = /^\d[\d.]*[cm]?m$/;
@@ -34,7 +38,7 @@ const SIZE_END = /^\d[\d.]*[cm]?m$/;
 const BRACKET_END = /^\d+[)）](?:$|[，。；、,.;])/;
 
 /** In em: how far the parts of a word can be apart that are written in several fonts. */
-const KERNING = 0.1;
+export const KERNING = 0.1;
 /** Shorter words can be two that happen to follow each other. */
 const MIN_WORD = 5;
 
@@ -126,11 +130,14 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   const [start = "", end = ""] = [before.split(SEPARATOR).at(-1), after.split(SEPARATOR)[0]];
   if (last.isBeforeSpace || !isFull(line, after, room)) return false;
   if (IDENTITY.test(start + end) && start.length > end.length) return true;
+  const isAlone = end === textOf([next]).trim();
+  if (isAlone && ADDRESS.test(start) && REST_OF_ADDRESS.test(end)) return true;
+  // A space that had no room itself isn't written.
+  const isSure = last.isBeforeSpace === false && leftIn(line, room) > SPACE;
+  if (isAlone && isSure && CODE.test(start) && LAST_LETTERS.test(end)) return true;
   if (![start, end].every((part) => /\d/.test(part))) return false;
   if (EXACT.test(start + end)) return true;
   if (shapeOf(start) === shapeOf(end) || [start, end].some((part) => DATE.test(part) || EXACT.test(part))) return false;
-  // A space that had no room itself isn't written.
-  const isSure = last.isBeforeSpace === false && leftIn(line, room) > SPACE;
   if ([start, end].every((part) => AMOUNT.test(part))) {
     const isRest = BRACKET_END.test(textOf([next]).trim()) || (isSure && /^\d+$/.test(end));
     return isRest && LONG_NUMBER.test(start);

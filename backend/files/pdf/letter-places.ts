@@ -1,0 +1,87 @@
+/** Tells where each character of a run stands. The page says so exactly, while the PDF reader only tells it of the run. */
+import { getOrCreate, sumOf } from "../../../shared/index.ts";
+import { type Matrix, placed } from "./geometry.ts";
+import { letterWidth, type Widths } from "./letter-widths.ts";
+import { type Letter, originAt } from "./letters.ts";
+import type { Run } from "./runs.ts";
+
+export interface Place {
+  readonly left: number;
+  readonly right: number;
+}
+
+/** Gives the place of each character, spaces included. */
+export type PlacesIn = (run: Run) => readonly Place[];
+
+/** In em: how far the first letter can be from where its run begins. */
+const NEAR = 0.2;
+
+export function placesOn(letters: readonly Letter[], view: Matrix, widths: Widths): PlacesIn {
+  const levels = new Map<number, { readonly at: number; readonly left: number }[]>();
+  for (const [at, { start }] of letters.entries()) {
+    const [left, baseline] = placed(view, ...start);
+    getOrCreate(levels, Math.round(baseline), () => []).push({ at, left });
+  }
+  return (run) => {
+    const start = run.left + (/^\s*/.exec(run.text)?.[0].length ?? 0) * run.size;
+    for (const off of [0, -1, 1])
+      for (const { at, left } of levels.get(Math.round(run.baseline) + off) ?? []) {
+        if (left < run.left - NEAR * run.size || left > start + NEAR * run.size) continue;
+        const found = originAt(letters, at, run.text);
+        if (found)
+          return withSpaces(
+            run,
+            found.letters.map((letter) => letter && placeOf(letter, view)),
+          );
+      }
+    return guessed(run, widths);
+  };
+}
+
+function placeOf({ start, end }: Letter, view: Matrix): Place {
+  return { left: placed(view, ...start)[0], right: placed(view, ...end)[0] };
+}
+
+/** A space is all that lies between the letters beside it. */
+function withSpaces(run: Run, places: readonly (Place | undefined)[]): Place[] {
+  let left = run.left;
+  return places.map((place, at) => {
+    const found = place ?? { left, right: places.slice(at).find((next) => next)?.left ?? run.right };
+    left = found.right;
+    return found;
+  });
+}
+
+/** For a text that isn't written as it is drawn, such as digits that were put together. Spaces take what letters leave. */
+function guessed(run: Run, widths: Widths): Place[] {
+  const letters = [...run.text];
+  const lengths = letters.map((letter) => letterWidth(letter, widths) * run.size);
+  const scale = (run.right - run.left) / sumOf(lengths);
+  let right = run.left;
+  return lengths.map((length) => {
+    const left = right;
+    right += length * scale;
+    return { left, right };
+  });
+}
+
+/** Makes a run of each word. */
+export function wordsOf(run: Run, placesIn: PlacesIn): Run[] {
+  const places = placesIn(run);
+  const letters = [...run.text];
+  const words: Run[] = [];
+  for (const [at, text] of letters.entries()) {
+    const { left, right } = places[at] ?? run;
+    const last = words.at(-1);
+    if (text === " ") continue;
+    if (last && letters[at - 1] !== " ") words.splice(-1, 1, { ...last, text: last.text + text, right });
+    else words.push({ ...run, text, left, right });
+  }
+  return words;
+}
+
+/** Puts words of a run together again. */
+export function joinedWords(words: readonly Run[]): Run[] {
+  const [first, last] = [words[0], words.at(-1)];
+  return first && last ? [{ ...first, text: words.map(({ text }) => text).join(" "), right: last.right }] : [];
+}

@@ -1,0 +1,33 @@
+/**
+ * Notes how far the line below a text goes. Contracts and forms have such lines in the blanks of a sentence, which stand
+ * below each other and would else look like the room between two columns.
+ */
+import { getOrCreate } from "../../../shared/index.ts";
+import type { Box } from "./geometry.ts";
+import { type Rule, rulesOf } from "./rules.ts";
+import type { Run } from "./runs.ts";
+
+/** In em: how far below the baseline a text is underlined. The lines of tables are lower. */
+const LOWEST = 0.25;
+/** In em: how near an underline comes to the text before or behind it. */
+const TOUCHING = 0.1;
+/** In points. Programs underline a text and the spaces beside it piece by piece. */
+const MAX_GAP = 0.5;
+
+export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): Run[] {
+  const levels = new Map<number, Rule[]>();
+  for (const row of rulesOf(rules, MAX_GAP).rows) getOrCreate(levels, Math.floor(row.at), () => []).push(row);
+  return runs.map((run) => {
+    const { left, right, baseline, size } = run;
+    const underlines: Rule[] = [];
+    for (let level = Math.floor(baseline); level <= baseline + LOWEST * size; level++)
+      for (const row of levels.get(level) ?? []) {
+        const isBelow = baseline < row.at && row.at < baseline + LOWEST * size;
+        if (isBelow && row.from < right + TOUCHING * size && left - TOUCHING * size < row.to) underlines.push(row);
+      }
+    if (underlines.length === 0) return run;
+    const from = Math.min(left, ...underlines.map((row) => row.from));
+    const to = Math.max(right, ...underlines.map((row) => row.to));
+    return { ...run, underline: { from, to } };
+  });
+}
