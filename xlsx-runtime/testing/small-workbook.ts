@@ -20,6 +20,8 @@ export interface SmallPart {
 
 export interface SmallSheet {
   readonly name?: string;
+  /** "worksheet" by default. Chart sheets have no rows. */
+  readonly kind?: "chartsheet";
   readonly state?: "hidden";
   /** The XML within `sheetData`, before it and after it. */
   readonly rows?: string;
@@ -65,12 +67,12 @@ export function onlyTable(
  */
 export function smallWorkbook(
   sheets: readonly SmallSheet[],
-  book: Omit<SmallSheet, "name" | "state" | "rows"> = {},
+  book: Pick<SmallSheet, "before" | "after" | "parts"> = {},
 ): Uint8Array {
-  const sheetParts = sheets.map(({ rows = "", before = "", after = "", parts }, at) => ({
-    kind: "worksheet",
+  const sheetParts = sheets.map(({ kind = "worksheet", rows = "", before = "", after = "", parts }, at) => ({
+    kind,
     path: `xl/worksheets/sheet${at + 1}.xml`,
-    content: mainXml("worksheet", `${before}<sheetData>${rows}</sheetData>${after}`),
+    content: mainXml(kind, `${before}${kind === "worksheet" ? `<sheetData>${rows}</sheetData>` : ""}${after}`),
     parts,
   }));
   const list = sheets.map(({ name, state }, at) =>

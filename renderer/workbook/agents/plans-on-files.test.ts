@@ -5,6 +5,7 @@ import { blankWorkbook } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNotes } from "../features/index.ts";
+import { installFormulaEngine } from "../formulas/engine/install.ts";
 import { growTables } from "../grid-extensions/tables/growing-tables.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { callReadTool } from "./connection/tool-calls.ts";
@@ -32,8 +33,8 @@ const SALES = smallWorkbook([
 const [sheetId, report] = ["sheet-1", "sheet-2"];
 
 /** Opens a file with all that the page loads of it, such as filters and the formats of rows. */
-async function openWhole(bytes: Uint8Array) {
-  const book = await openLoaded(bytes);
+async function openWhole(...file: Parameters<typeof openLoaded>) {
+  const book = await openLoaded(...file);
   return { ...book, ...agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } }) };
 }
 
@@ -78,6 +79,15 @@ test("cells of a table can't be merged, and such a merge from elsewhere doesn't 
   const saved = await book.save();
   expect(sheetXml(saved)).not.toContain("mergeCell");
   expect(saved.file.sheets[0]?.tables).toHaveLength(1);
+});
+
+test("a copied chart sheet takes nothing that would prevent a save, whichever plan has copied it", async () => {
+  const book = await openForAgents(smallWorkbook([{}, { name: "Chart", kind: "chartsheet" }]));
+  const copy: WorkbookOperation = { op: "duplicate_sheet", sheetId: "sheet-2", name: "Copy" };
+  const row: WorkbookOperation = { op: "insert_rows", sheetId: "Copy", row: 1, count: 1 };
+  await expect(book.change(copy, row)).rejects.toThrow('"Copy" is a chart and has no cells');
+  await expect(book.change(row)).rejects.toThrow('"Copy" is a chart and has no cells');
+  expect((await book.save()).file.sheets.map(({ name }) => name)).toEqual(["Sheet1", "Chart", "Copy"]);
 });
 
 test("a plan replaces what people find in a cell's editor", async () => {
@@ -754,6 +764,25 @@ test("a plan that takes cells from formulas says which, and nothing of those tha
   expect((await book.change({ op: "delete_rows", sheetId, row: 2, count: 1 })).warnings).toEqual([]);
 });
 
+test("columns come in on a sheet with rules far beyond its cells", async () => {
+  const rule =
+    '<dataValidation type="whole" sqref="IW28"><formula1>1</formula1><formula2>9</formula2></dataValidation>';
+  const book = await openWhole(smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]));
+  expect(await book.propose({ op: "insert_cols", sheetId, column: "C", count: 1 })).toMatchObject({ ok: true });
+  expect(sheetXml(await book.save())).toContain('sqref="IX28"');
+});
+
+test("a table stays whole when the removal of its row is refused for an array formula beside it", async () => {
+  const array = '<c r="D2"><f t="array" ref="D2:D4">B2:B4*2</f><v>2</v></c>';
+  const rows = row(1, text("A1", "Region")) + row(2, text("A2", "North"), array) + row(3, number("D3", 4));
+  const bytes = smallWorkbook([{ rows: rows + row(4, number("D4", 6)) }]);
+  const book = await openWhole(bytes, installFormulaEngine);
+  expect(await book.propose({ op: "add_table", sheetId, name: "Regions", range: "A1:B4" })).toMatchObject({ ok: true });
+  const removal = { op: "delete_table_row", sheetId, tableName: "Regions", row: 2, count: 1 } as const;
+  expect(await book.propose(removal)).toMatchObject({ message: expect.stringContaining("One array formula") });
+  expect(book.state.editJournal.tableAdds[0]?.area).toMatchObject({ startRow: 0, endRow: 3 });
+});
+
 test("rows whose formulas the same plan has made values can be sorted", async () => {
   const book = await openForAgents(SALES);
   const sort = { op: "sort_range", sheetId, range: "A2:D4", byColumn: "D", order: "desc" } as const;
@@ -829,6 +858,26 @@ test("what cells show of a table is not theirs, neither to read nor to copy", as
   );
   const formats = await book.tools.readFormats(["A1", "A2", "B2", "A3", "F1", "F2", "G2", "F3"], sheetId);
   expect(Object.fromEntries(formats)).toEqual({ B2: { fillColor: "#FFEE00" }, G2: { fillColor: "#FFEE00" } });
+});
+
+test("formats with nothing but defaults hide that of the column, on the page and in the file", async () => {
+  const font = '<sz val="11"/><name val="Calibri"/>';
+  const ofColumn = '<xf numFmtId="14" applyNumberFormat="1"><alignment horizontal="center" vertical="top"/></xf>';
+  const formats = `<xf/>${ofColumn}<xf fontId="1" applyFont="1"/>`;
+  const fonts = `<font>${font}</font><font><b/>${font}</font>`;
+  const styles = mainXml("styleSheet", `<fonts>${fonts}</fonts><cellXfs>${formats}</cellXfs>`);
+  const before = '<cols><col min="1" max="1" width="9" style="1"/></cols>';
+  const rows = `${row(1, '<c r="A1" s="2"><v>1</v></c>')}<row r="2" s="2" customFormat="1"/>`;
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
+  const book = await openWhole(smallWorkbook([{ before, rows }], { parts }));
+  // The new row looks like the one above it.
+  expect(await book.propose({ op: "insert_rows", sheetId, row: 2, count: 1 })).toMatchObject({ ok: true });
+  for (const { tools } of [book, await openWhole((await book.save()).bytes)])
+    expect(Object.fromEntries(await tools.readFormats(["A2", "A3", "A4"], sheetId))).toEqual({
+      A2: { bold: true },
+      A3: { bold: true },
+      A4: { numberFormat: "yyyy/m/d", horizontalAlign: "center", verticalAlign: "top" },
+    });
 });
 
 test("cells have the formats of their rows and columns, before a save and after it", async () => {

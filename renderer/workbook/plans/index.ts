@@ -14,6 +14,7 @@ export { SHEET_EXECUTORS } from "./applying/sheets.ts";
 export { movePivotLook, showPivotLook } from "./applying/table-look.ts";
 export { assertNoTable, TABLE_EXECUTORS } from "./applying/tables.ts";
 export {
+  assertAccepted,
   type CreatedObject,
   changeJournal,
   type Executors,
@@ -38,6 +39,7 @@ export {
   layOutValues,
   sizeOf,
 } from "./range-checks.ts";
+export { chartSheetObjection } from "./readiness.ts";
 export { sheetIdOf, sheetsDuring, withSheetIds } from "./sheet-names.ts";
 export { compareSortKeys, sortedRows, sortSpecOf } from "./sorting.ts";
 export type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";

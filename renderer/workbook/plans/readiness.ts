@@ -1,5 +1,6 @@
 import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
-import { pivotObjection } from "../protection/index.ts";
+import { sheetInFile } from "../journal/index.ts";
+import { isWithoutCells, pivotObjection } from "../protection/index.ts";
 import { type LazyWorkbook, touchesPivot } from "../view/index.ts";
 import { replacedArea } from "./places-after.ts";
 
@@ -31,22 +32,32 @@ const OF_WHOLE_SHEETS: ReadonlySet<string> = new Set([
   "delete_visual",
 ] satisfies WorkbookOperation["op"][]);
 
+const nameOf = (workbook: LazyWorkbook, sheetId: string) => {
+  const { renamed, added } = workbook.editJournal.sheets;
+  return renamed.get(sheetId) ?? added.get(sheetId)?.name ?? sheetInFile(workbook, sheetId)?.name ?? sheetId;
+};
+
+/** The objection to an operation on cells of a chart sheet or of its copy, which no save could write. */
+export function chartSheetObjection(workbook: LazyWorkbook, op: WorkbookOperation): string | undefined {
+  if (!("sheetId" in op) || OF_WHOLE_SHEETS.has(op.op)) return undefined;
+  const changed =
+    "targetSheetId" in op && op.targetSheetId !== undefined ? [op.sheetId, op.targetSheetId] : [op.sheetId];
+  const chart = changed.find((sheetId) => isWithoutCells(workbook, sheetId));
+  return chart && `Sheet "${nameOf(workbook, chart)}" is a chart and has no cells. Use another sheet.`;
+}
+
 /** Why an operation can't be applied to the workbook now, or at all. The text is for the agent. */
 export function planReadinessObjection(workbook: LazyWorkbook, op: WorkbookOperation): string | undefined {
   if (!("sheetId" in op)) return undefined;
   const { sheetId } = op;
-  const withoutCells = workbook.file.sheets.find(
-    ({ id, hasNoCells }) => hasNoCells && (id === sheetId || ("targetSheetId" in op && id === op.targetSheetId)),
-  );
-  if (withoutCells && !OF_WHOLE_SHEETS.has(op.op))
-    return `Sheet "${withoutCells.name}" is a chart and has no cells. Use another sheet.`;
+  const ofChart = chartSheetObjection(workbook, op);
+  if (ofChart) return ofChart;
   if (SHIFTS_OR_MERGES.has(op.op)) {
-    const { sheets, pivotAdds } = workbook.editJournal;
+    const { pivotAdds } = workbook.editJournal;
     const sheet = workbook.file.sheets.find(({ id }) => id === sheetId);
     const hasPivot = (sheet?.pivotRanges.length ?? 0) > 0 || pivotAdds.some((pivot) => pivot.sheetId === sheetId);
-    const name = sheets.renamed.get(sheetId) ?? sheets.added.get(sheetId)?.name ?? sheet?.name ?? sheetId;
     return hasPivot
-      ? `Sheet "${name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
+      ? `Sheet "${nameOf(workbook, sheetId)}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
       : undefined;
   }
   const replaced = replacedArea(op);

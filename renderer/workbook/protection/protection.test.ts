@@ -1,7 +1,7 @@
 import { Direction } from "@univerjs/core";
 import { AutoFillCommand, InsertColCommand, InsertRowCommand } from "@univerjs/sheets";
 import { afterEach, expect, test, vi } from "vitest";
-import { readZipSync, writeZipSync } from "../../../ooxml/index.ts";
+import { readZipSync } from "../../../ooxml/index.ts";
 import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
@@ -235,11 +235,9 @@ test("rows, columns and sorting go around a pivot table, and never through it", 
 });
 
 test("a sheet that is a chart takes nothing that could not be saved", async () => {
-  const files = readZipSync(smallWorkbook([{}, { name: "Chart" }]));
-  const chart = mainXml("chartsheet", '<sheetViews><sheetView workbookViewId="0"/></sheetViews>');
-  files.set("xl/worksheets/sheet2.xml", new TextEncoder().encode(chart));
+  const before = '<sheetViews><sheetView workbookViewId="0"/></sheetViews>';
   const { workbook, sheet, state, save, refused } = await openLoaded(
-    writeZipSync([...files].map(([path, bytes]) => ({ path, bytes }))),
+    smallWorkbook([{}, { name: "Chart", kind: "chartsheet", before }]),
   );
   const [, shown] = workbook.getSheets();
   for (const one of [sheet, shown, shown && workbook.duplicateSheet(shown)]) {
@@ -249,8 +247,9 @@ test("a sheet that is a chart takes nothing that could not be saved", async () =
   }
   expect(refused).toEqual(Array(6).fill(t.noCells()));
   state.editJournal.pageSetup.set("sheet-2", { orientation: "landscape", showGridlines: false });
+  state.editJournal.sheetProtection.set("sheet-2", { protected: true });
   const saved = await save();
   expect(new TextDecoder().decode(readZipSync(saved.bytes).get("xl/worksheets/sheet2.xml"))).toContain(
-    '<sheetView workbookViewId="0"/></sheetViews><pageSetup orientation="landscape"/></chartsheet>',
+    '</sheetViews><sheetProtection content="1" objects="1"/><pageSetup orientation="landscape"/></chartsheet>',
   );
 });

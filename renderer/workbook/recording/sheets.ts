@@ -87,6 +87,8 @@ function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Record
     () => journal.sheets.removed.set(id, place),
   );
   if (isBack || source !== undefined) return added;
+  // A chart sheet has neither cells nor rules. Records of these would prevent all further saves.
+  if (former?.metadata?.hasNoCells) return joined([added, restoreEntries(recording.state, id, former)]);
   const { cellData = {} } = sheet;
   const rows = Object.keys(cellData).map(Number);
   const columns = Object.values(cellData).flatMap((cells) => Object.keys(cells ?? {}).map(Number));

@@ -302,6 +302,17 @@ test("a removed sheet comes back with its charts and shapes, whenever the workbo
   }
 });
 
+test("a removed chart sheet comes back after a save, and still has no cells", async () => {
+  const book = await openBook(smallWorkbook([{}, { name: "Chart", kind: "chartsheet" }]));
+  const place = { sheetId: "sheet-2" };
+  await book.change({ op: "delete_sheet", ...place });
+  await book.save();
+  await book.runtime.api.undo();
+  await expect(book.change({ op: "set_cell", ...place, address: "A1", value: 1 })).rejects.toThrow("has no cells");
+  expect((await book.save()).map(({ name }) => name)).toEqual(["Sheet1", "Chart"]);
+  expect(await book.part("xl/worksheets/sheet2.xml")).toContain("</chartsheet>");
+});
+
 test("a removed sheet with very many cells comes back after a save", async () => {
   const columns = Array.from({ length: 1000 }, (_, at) => `<c><v>${at}</v></c>`).join("");
   const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}">${columns}</row>`).join("");

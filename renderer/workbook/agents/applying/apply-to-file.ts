@@ -4,7 +4,13 @@ import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { historyOf, namedSheets } from "../../grid/index.ts";
 import { showTableFilter } from "../../grid-extensions/index.ts";
-import { makeRoomForFilled, type PlanTarget, withSheetIds } from "../../plans/index.ts";
+import {
+  assertAccepted,
+  chartSheetObjection,
+  makeRoomForFilled,
+  type PlanTarget,
+  withSheetIds,
+} from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
 
 interface PlanFailure {
@@ -42,6 +48,9 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
     for (const named of operations) {
       target.assertCurrent();
       const op = withSheetIds(named, namedSheets(target.workbook));
+      // The plan may have copied a chart sheet itself.
+      const objection = chartSheetObjection(target.state, op);
+      if (objection) throw new Error(objection);
       await executeOperation(
         {
           ...target,
@@ -52,8 +61,7 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
         },
         op,
       );
-      const { refusal } = target.state.flags;
-      if (refusal) throw new Error(refusal.forAgents);
+      assertAccepted(target);
       isChanged = true;
       if ("sheetId" in op) noteFilter(target.workbook.getSheetBySheetId(op.sheetId));
     }

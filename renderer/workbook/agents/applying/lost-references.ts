@@ -1,5 +1,11 @@
 /** Finds references to cells that a plan has moved or deleted. The agent is warned about these. */
-import { type CellArea, cellAddress, isSameArea, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  type CellArea,
+  cellAddress,
+  isSameArea,
+  type WorkbookOperation,
+} from "../../../../shared/workbook/index.ts";
 import {
   BROKEN_REFERENCE,
   countedLines,
@@ -39,19 +45,24 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
     if (isBroken(name.getFormulaOrRefString())) broken.set(`name ${name.getName()}`, `the name ${name.getName()}`);
   for (const sheet of workbook.getSheets()) {
     const [id, name] = [sheet.getSheetId(), sheet.getSheetName()];
-    for (const validation of sheet.getDataValidations()) {
-      const { uid, formula1, formula2 } = validation.rule;
-      const [range] = validation.getRanges();
-      if (range && [formula1, formula2].some(isBroken))
-        broken.set(`${id} ${uid}`, `the validation of ${name}!${range.getA1Notation()}`);
-    }
+    // Rules can extend beyond the rows and columns that the grid shows, for which it has no ranges.
+    for (const {
+      rule: {
+        uid,
+        formula1,
+        formula2,
+        ranges: [area],
+      },
+    } of sheet.getDataValidations())
+      if (area && [formula1, formula2].some(isBroken))
+        broken.set(`${id} ${uid}`, `the validation of ${name}!${areaAddress(area)}`);
     for (const {
       cfId,
-      ranges: [range],
+      ranges: [area],
       rule,
     } of sheet.getConditionalFormattingRules())
-      if (range && isBroken(JSON.stringify(rule)))
-        broken.set(`${id} ${cfId}`, `the conditional format of ${name}!${sheet.getRange(range).getA1Notation()}`);
+      if (area && isBroken(JSON.stringify(rule)))
+        broken.set(`${id} ${cfId}`, `the conditional format of ${name}!${areaAddress(area)}`);
     for (const visual of shownVisuals(state, id))
       if (visual.chart?.series.some(({ valuesRef, categoriesRef }) => [valuesRef, categoriesRef].some(isBroken)))
         broken.set(visual.id, chartLabel(visual, name));

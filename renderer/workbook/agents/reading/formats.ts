@@ -21,7 +21,7 @@ interface NormalFormat {
 function formatOf(style: Nullable<IStyleData>, pattern: string | undefined, normal: NormalFormat): FormatRecord {
   const format = styleSnapshot(style ?? {}, pattern, null);
   const horizontalAlign = HORIZONTAL.find((name) => name === format.horizontalAlignment);
-  const verticalAlign = VERTICAL.find((name) => name === format.verticalAlignment);
+  const verticalAlign = VERTICAL.find((name) => name === format.verticalAlignment) ?? "bottom";
   return {
     ...(format.bold && { bold: true }),
     ...(format.italic && { italic: true }),
@@ -33,7 +33,7 @@ function formatOf(style: Nullable<IStyleData>, pattern: string | undefined, norm
     ...(format.fillColor && { fillColor: format.fillColor }),
     ...(format.numberFormat !== "General" && { numberFormat: format.numberFormat }),
     ...(horizontalAlign && { horizontalAlign }),
-    ...(verticalAlign && verticalAlign !== normal.verticalAlignment && { verticalAlign }),
+    ...(verticalAlign !== (normal.verticalAlignment ?? "bottom") && { verticalAlign }),
     ...(format.wrap && { wrapText: true }),
   };
 }

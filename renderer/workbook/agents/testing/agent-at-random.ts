@@ -4,7 +4,7 @@
  */
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../../../shared/index.ts";
-import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { areaAddress, parseArea } from "../../../../shared/workbook/index.ts";
 import { areaFrom } from "../../plans/index.ts";
 import { dice } from "../../saving/testing/dice.ts";
 import { type Checkpoint, type ComputedBook, openComputed } from "../../saving/testing/edit-and-compare.ts";
@@ -50,44 +50,66 @@ const PASSING: ReadonlySet<string> = new Set([
   "conditionalFormats",
 ]);
 
+const LAST_ROW = 900;
+
+/** Merged whole columns end with the grid's rows, whose number isn't saved. */
+const withinRows = (merged: unknown) => {
+  const area = parseArea(String(merged));
+  return area && areaAddress({ ...area, endRow: Math.min(area.endRow, Math.max(area.startRow, LAST_ROW)) });
+};
+
 const lasting = (told: unknown): unknown => {
   if (Array.isArray(told))
     return told.map(lasting).sort((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1));
   if (!isRecord(told)) return told;
   const kept = Object.entries(told).filter(([name]) => !PASSING.has(name));
+  if (Array.isArray(told.mergedCells)) kept.push(["mergedCells", told.mergedCells.map(withinRows)]);
   // Saving changes the names of new shapes.
   if ("visuals" in told)
     kept.push(["visuals", [told.visuals].flat().map((one) => (isRecord(one) ? { ...one, name: null } : one))]);
   return Object.fromEntries(kept.map(([name, one]) => [name, lasting(one)]));
 };
 
-/** Everything that an agent can read, by sheet. */
-async function answersOf({ ask }: Agent): Promise<unknown> {
+type Sizes = Record<string, { readonly rows: number; readonly columns: number }>;
+
+/**
+ * Everything that an agent can read, by sheet. `sizes` are those of the sheets in earlier answers. Saving changes them,
+ * since only the file counts empty cells with a format.
+ */
+async function answersOf({ ask }: Agent, sizes?: Sizes) {
   const info = (await ask("get_workbook_context", {})) as WorkbookInfo;
+  const read = sizes ?? Object.fromEntries(info.sheets.map(({ name, rows, columns }) => [name, { rows, columns }]));
   const sheets: Record<string, unknown> = {};
-  for (const { id: sheetId, name, rows, columns } of info.sheets) {
+  for (const { id: sheetId, name } of info.sheets) {
+    const { rows, columns } = read[name] ?? { rows: 0, columns: 0 };
     const told: unknown[] = [];
+    const features = await ask("read_sheet_features", { sheetId });
+    // A pivot table shows its headings bold, but no longer after somebody has changed that, until the file is reopened.
+    const hasPivots = isRecord(features) && Array.isArray(features.pivotTables) && features.pivotTables.length > 0;
+    const ownLook = (line: string) => (hasPivots ? line.replace(/: bold(, |$)/, ": ") : line);
     const readBy = async (tool: string, most: number) => {
       const width = Math.min(columns, most);
       const height = Math.max(1, Math.floor(most / Math.max(1, width)));
       for (let row = 0; row < Math.min(rows, MAX_ROWS); row += height) {
         const range = areaAddress(areaFrom(row, 0, Math.min(height, rows - row), width));
         const lines = String(await ask(tool, { sheetId, range })).split("\n");
-        told.push(...lines.filter((line) => /^[A-Z]+\d+: /.test(line)));
+        told.push(...lines.map(ownLook).filter((line) => /^[A-Z]+\d+: ./.test(line)));
       }
     };
     await readBy("read_range", CELLS);
     await readBy("read_formats", FORMATS);
-    sheets[name] = { told, features: lasting(await ask("read_sheet_features", { sheetId })) };
+    sheets[name] = { told, features: lasting(features) };
   }
   const names = info.definedNames.map(({ name, ref }) => `${name} ${ref.replace(/^=/, "")}`);
-  return { names: names.sort(), sheets };
+  return { names: names.sort(), sheets, sizes: read };
 }
 
+type Answers = Awaited<ReturnType<typeof answersOf>>;
+
 /** The answers for an agent that opens the saved file. */
-async function answersAfterReload(saved: Uint8Array): Promise<unknown> {
+async function answersAfterReload(saved: Uint8Array, sizes: Sizes): Promise<Answers> {
   const book = await openComputed(saved);
-  const told = await answersOf(await agentOn(book));
+  const told = await answersOf(await agentOn(book), sizes);
   book.runtime.univer.dispose();
   return told;
 }
@@ -138,7 +160,7 @@ export const agentAtRandom =
  */
 export async function compareAnswers(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
   for (const { told, saved, done } of checkpoints.slice(1)) {
-    const difference = differenceOf(told, await answersAfterReload(saved));
+    const difference = differenceOf(told, await answersAfterReload(saved, (told as Answers).sizes));
     if (difference) return [difference, ...done].join("\n  ");
   }
   return undefined;

@@ -82,10 +82,7 @@ function underlineEdit(line: Nullable<ITextDecoration>): WorkbookStyleEdit {
 
 const MAX_FONT_SIZE = 409;
 
-/**
- * The changes that a record of the grid makes. Those that files can't express, such as removing an alignment, are left
- * out.
- */
+/** The changes that a record of the grid makes. A removed property has its default value in the file. */
 export function gridStyleToEdit(style: GridStyle): WorkbookStyleEdit {
   const { ff, fs, bl, it, ul, st, cl, bg, ht, vt, tb, tr, pd, n, bd, locked, hidden, shrinks } = style;
   return compact<WorkbookStyleEdit>({
@@ -97,8 +94,8 @@ export function gridStyleToEdit(style: GridStyle): WorkbookStyleEdit {
     strikethrough: "st" in style ? isOn(st?.s) : undefined,
     fontColor: "cl" in style ? hexColor(cl) : undefined,
     fillColor: "bg" in style ? hexColor(bg) : undefined,
-    horizontalAlignment: ht === null ? null : HORIZONTAL_NAMES.get(ht),
-    verticalAlignment: VERTICAL_NAMES.get(vt),
+    horizontalAlignment: "ht" in style ? (HORIZONTAL_NAMES.get(ht) ?? null) : undefined,
+    verticalAlignment: "vt" in style ? (VERTICAL_NAMES.get(vt) ?? "bottom") : undefined,
     wrapText: "tb" in style ? tb === WrapStrategy.WRAP : undefined,
     textRotation: "tr" in style ? rotationCode(tr) : undefined,
     indent: "pd" in style ? indentSteps(pd?.l) : undefined,

@@ -16,7 +16,7 @@ import {
   withOutline,
 } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
-import { styleIdOf } from "../style-ids.ts";
+import { coveringStyleIdOf, styleIdOf } from "../style-ids.ts";
 
 function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {
   const remembered = getOrCreate(lazy.rowRecords, sheetId, () => new Map());
@@ -83,7 +83,8 @@ function gridRow({
   collapsed = false,
 }: WorkbookRowRecord): Partial<IRowData> {
   return {
-    ...(styleIndex !== undefined && { s: styleIdOf(styleIndex) }),
+    // A row's format replaces that of the columns. Without a property, the grid would use theirs.
+    ...(styleIndex !== undefined && { s: coveringStyleIdOf(styleIndex) }),
     ...(height !== undefined && {
       h: pointsToPixels(height),
       ia: customHeight ? BooleanNumber.FALSE : BooleanNumber.TRUE,

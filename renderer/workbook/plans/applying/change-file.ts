@@ -1,14 +1,13 @@
 import type { IMutationInfo } from "@univerjs/core";
 import { SetSelectionsOperation, SheetsSelectionsService } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
-import { UserError } from "../../../ui-kit/index.ts";
 import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { readFileCells } from "../../reading/index.ts";
 import { asComingChange, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
 import { makeRoomForFilled } from "./grid-cells.ts";
-import { noRecords, type PlanTarget, sheetOf } from "./target.ts";
+import { assertAccepted, noRecords, type PlanTarget, sheetOf } from "./target.ts";
 
 export type FileChangeContext = Pick<
   ViewCommandContext,
@@ -62,8 +61,7 @@ export function changeFile<Result>(
     flags.refusal = undefined;
     try {
       const result = await asComingChange(change(target));
-      const { refusal } = state.flags;
-      if (refusal) throw new UserError(refusal.forPeople);
+      assertAccepted(target);
       makeRoomForFilled(target);
       return result;
     } finally {

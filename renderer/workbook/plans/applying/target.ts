@@ -5,6 +5,7 @@ import type {
   WorkbookOperationName,
   WorkbookOperationOf,
 } from "../../../../shared/workbook/index.ts";
+import { UserError } from "../../../ui-kit/index.ts";
 import { type GridRuntime, keepCellOpen } from "../../grid/index.ts";
 import {
   type EarlierArea,
@@ -72,11 +73,21 @@ export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
 }
 
 /**
+ * Throws if a change was refused since the plan or command began. The grid itself only leaves such a change out, and
+ * the steps that build on it would go on.
+ */
+export function assertAccepted({ state }: Pick<PlanTarget, "state">): void {
+  const { refusal } = state.flags;
+  if (refusal) throw new UserError(refusal.forPeople, refusal.forAgents);
+}
+
+/**
  * Makes a change without moving the person's selection. The grid selects inserted or merged cells, and the person's
  * next entry would go there. So the previous selection is restored, and a cell that is being edited stays so, even if
  * it has moved.
  */
-export function inPlace({ runtime, workbook, state }: PlanTarget, change: () => unknown): void {
+export function inPlace(target: PlanTarget, change: () => unknown): void {
+  const { runtime, workbook, state } = target;
   const sheet = workbook.getActiveSheet();
   const selected = workbook.getActiveRange()?.getRange();
   const movesOn = followMoves(state.editJournal);
@@ -89,6 +100,7 @@ export function inPlace({ runtime, workbook, state }: PlanTarget, change: () => 
     if (area) workbook.setActiveRange(sheet.getRange({ ...area, sheetId: sheet.getSheetId() }));
   };
   keepCellOpen(runtime, changeAndReturn, placeAfter);
+  assertAccepted(target);
 }
 
 /** Makes a change of the journal that the grid doesn't know, and adds it to the current undo step. */

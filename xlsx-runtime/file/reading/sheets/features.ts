@@ -79,7 +79,8 @@ function protectionOf(protection: XmlElement) {
   // Each attribute prohibits an action. All are true by default, except for the one about objects.
   const allows = PROTECTED_ACTIONS.filter((action) => (protection.flag(action) ?? action !== "objects") === false);
   return {
-    protected: protection.flag("sheet") ?? false,
+    // Chart sheets call it "content".
+    protected: protection.flag("sheet") ?? protection.flag("content") ?? false,
     hasPassword: hasPassword(protection),
     ...(allows.length > 0 && { allows }),
   };

@@ -17,9 +17,12 @@ export function applyProtection(
   { sheetProtections, protectedRangeStates, workbookProtectionState }: WorkbookSavePayload,
 ): void {
   for (const wanted of sheetProtections) {
-    const { frame, name } = sheetOf(draft, wanted.sheetId);
+    const { frame, name, kind } = sheetOf(draft, wanted.sheetId);
     const protection = frame.child("sheetProtection");
-    if (wanted.protected)
+    // The protection of a chart sheet has attributes of its own.
+    if (wanted.protected && kind === "chartsheet")
+      frame.ensure("sheetProtection", SHEET_ORDER).set({ content: 1, objects: 1 });
+    else if (wanted.protected)
       (protection ?? frame.add('<sheetProtection objects="1" scenarios="1"/>', SHEET_ORDER)).set({ sheet: 1 });
     else {
       checkUnguarded(protection, `The sheet "${name}"`);
