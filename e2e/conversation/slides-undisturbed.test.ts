@@ -4,7 +4,6 @@ import {
   changeSetting,
   closeDialogOf,
   editorInPanel,
-  noticed,
   panelOf,
   pickFromThreadMenu,
   resizeWindow,
@@ -83,8 +82,6 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   const chat = await startChat(home);
   const { launcher } = chat;
   await chat.ask("你好", { text: "你好。" });
-  // An earlier toast would push the next one down, and toasts don't disappear while an editor has the focus.
-  await noticed(chat.page, "模型接入成功");
   await changeSetting(chat.page, "主题", "深色");
   async function open(name: string) {
     launcher.program.launchAgain([home.write(name, deckSaying("Original"))]);

@@ -54,7 +54,6 @@ export const walk: Walk = async (home, camera) => {
   const { page, window, editor, model } = chat;
   const keys = window.keyboard;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await camera.takeMain(chat, "home", bySettings);
 
   await button("添加文件、技能等").click();

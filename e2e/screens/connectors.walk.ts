@@ -19,7 +19,6 @@ export const walk: Walk = async (home, camera) => {
   const field = (name: string) => page.getByRole("textbox", { name, exact: true });
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
   const takeDialog = (name: string) => camera.takeMain(chat, name, behindDialog);
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   const { command = "", args = [] } = stockProgram();
 
   await openMorePage(page, "扩展中心");

@@ -18,7 +18,6 @@ export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await button("创意海报").click();
   await button("比例").waitFor();
   await camera.takeMain(chat, "poster", bySettings);

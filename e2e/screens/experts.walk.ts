@@ -17,7 +17,6 @@ export const walk: Walk = async (home, camera) => {
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
 
   await openMorePage(page, "专家");
   await page.getByRole("heading", { name: "专家管理" }).waitFor();

@@ -30,7 +30,6 @@ const write = ([path, content]: [string, string]) => ({ name: "write_file", inpu
 export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const button = (name: string) => chat.page.getByRole("button", { name, exact: true });
-  await chat.page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await pastePicture(chat);
   const drop = await dragAttachments(chat, { "三季度销售.csv": FIGURES, "经销商拜访纪要.txt": "…", "会议.mp4": "" });
   await camera.take(chat, "drag");

@@ -6,7 +6,6 @@ export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   const cards = page.getByRole("list", { name: "灵感案例" });
   await cards.getByRole("heading").first().waitFor();
   await camera.takeMain(chat, "home", bySettings);

@@ -17,7 +17,6 @@ export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const { launcher, page, window } = chat;
   await chat.ask("你好", { text: "你好。" });
-  await page.getByText("模型接入成功").waitFor({ state: "detached" });
   launcher.program.launchAgain([home.write("年报.pptx", await sampleDeck())]);
   const editor = await editorInPanel(launcher, "年报");
   // The editor takes the focus a moment later, which would close a menu that has just been opened.

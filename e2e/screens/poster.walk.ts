@@ -9,7 +9,6 @@ export const walk: Walk = async (home, camera) => {
   const ops = JSON.parse(/```json\n(.*?)```/s.exec(readFileSync(RECIPE, "utf8"))?.[1] ?? "");
   const chat = await startChat(home);
   const { page, launcher } = chat;
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await page.getByRole("button", { name: "创意海报", exact: true }).click();
   chat.model.script(
     { toolCalls: [{ name: "open_pptx", input: { workingPath: "output/市集海报.pptx", createIfMissing: true } }] },

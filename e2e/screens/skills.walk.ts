@@ -46,7 +46,6 @@ export const walk: Walk = async (home, camera) => {
   const { page } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
 
   await openMorePage(page, "扩展中心");
   await page.getByRole("link", { name: "演示文稿制作" }).waitFor();

@@ -7,7 +7,6 @@ export const walk: Walk = async (home, camera) => {
   const { page } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   await plugInMicrophone(chat);
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await button("语音输入").click();
   await page.getByText("我在听...").waitFor();
   await camera.takeMain(chat, "dictation", bySettings);

@@ -28,7 +28,6 @@ export const walk: Walk = async (home, camera) => {
   const { page } = chat;
   const press = (name: string | RegExp) => page.getByRole("button", { name }).last().click();
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
 
   const [market, causes, check, draft] = [new PassThrough(), new PassThrough(), new PassThrough(), new PassThrough()];
   const open = (text: string, more: PassThrough) => ({ text, more: more.setEncoding("utf8") });

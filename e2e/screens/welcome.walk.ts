@@ -10,7 +10,6 @@ export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await camera.take(chat, "home");
   await button("快速了解").click();
   await camera.take(chat, "tour-1");
