@@ -3,6 +3,7 @@ import { AutoFillCommand, MoveRangeCommand } from "@univerjs/sheets";
 import { afterAll, expect, test, vi } from "vitest";
 import { cellsOf, sheetXml } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { wordsFor } from "../../ui-kit/index.ts";
 import { agentsOf } from "../agents/testing/agent-on-file.ts";
 import { installFileNames } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
@@ -153,7 +154,7 @@ test("what would write into a part of them is refused as a whole", async () => {
     sheet.insertRowsAfter(1, 1);
     sheet.getRange("B3").setValue("total");
   });
-  await expect(command).rejects.toThrow("数组");
+  expect(await command.catch((error) => wordsFor(error))).toContain("数组");
   expect(sheet.getRange("B1:G3").getValues()).toEqual([
     [2, null, 2, 2, null, null],
     [1, null, 4, 4, null, null],
