@@ -141,3 +141,54 @@ test("commands for whole pages reach those that were selected", async () => {
   expect(slides.map(({ letter }) => letter).sort()).toEqual(["A", "B", "C", "D"]);
   expect(slides.filter(({ xml }) => xml.includes('show="0"'))).toHaveLength(1);
 });
+
+test("what is typed right behind a command goes into what that selects", async () => {
+  const { editor, rest, refusals } = await besideAnAgent();
+  const { keyboard } = editor.window;
+  const type = (text: string) => keyboard.type(text, { delay: 30 });
+  const expected: string[] = [];
+  for (const round of [1, 2, 3, 4, 5]) {
+    await editor.tab("插入");
+    await editor.button("形状").click();
+    await editor.page.getByRole("option", { name: "椭圆", exact: true }).click();
+    await editor.drag([round * 120, 300], [round * 120 + 80, 360]);
+    await type(`drawn${round}`);
+    await keyboard.press("Escape");
+    await keyboard.press("Control+d");
+    await type(`copied${round}`);
+    await keyboard.press("Escape");
+    await editor.press("Control+c", "Control+v");
+    await type(`pasted${round}`);
+    await keyboard.press("Escape");
+    expected.push(`copied${round}`, `drawn${round}`, `pasted${round}`);
+  }
+  await editor.answered();
+  await rest();
+  expect(await refusals()).toEqual([]);
+  const { slides } = await savedDeck(editor);
+  const texts = slides.flatMap(({ letter, xml }) =>
+    [...xml.matchAll(/<p:sp>.*?<\/p:sp>/gs)].map(
+      ([shape]) => letter + [...shape.matchAll(/<a:t>(.*?)</g)].map(([, text]) => text).join(""),
+    ),
+  );
+  expect(texts.filter((text) => /\d$/.test(text) && !text.includes("agent")).sort()).toEqual(
+    expected.map((text) => `A${text}`).sort(),
+  );
+});
+
+test("a show begins with the page in front, and ends on the page that it has shown", async () => {
+  const { editor, rest } = await besideAnAgent();
+  const { page } = editor;
+  for (const start of ["演示者视图", "从当前幻灯片开始"]) {
+    await editor.tab("幻灯片放映");
+    await editor.button(start).click();
+    await page.locator("[data-position]").first().waitFor();
+    await editor.press("Escape");
+    await page.locator("[data-position]").first().waitFor({ state: "detached" });
+  }
+  await rest();
+  const { letters } = await savedDeck(editor);
+  // The agent's last move may still be on its way to the page.
+  const shown = page.getByRole("treeitem", { selected: true });
+  await expect.poll(() => shown.getAttribute("aria-label")).toBe(`幻灯片 ${letters.indexOf("A") + 1}`);
+});
