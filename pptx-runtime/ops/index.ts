@@ -20,7 +20,7 @@ export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf 
 export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
 export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
 export { joinedLines, placesOf, sourceLines } from "./ops/soft-lines.ts";
-export { withSubPoints } from "./ops/sub-points.ts";
+export { continuableLines, withSubPoints } from "./ops/sub-points.ts";
 export { OP_DOCUMENT_MUTATION_SCOPES, opDocumentMutationScope, REGISTRY } from "./registry.ts";
 export { findElementByRef, slideIndexOf, targetedPart } from "./targets.ts";
 export { countedAsSent, failureReceiptOp } from "./transaction/failures.ts";

@@ -4,6 +4,7 @@ import { type MarkedPart, markedParts } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
 import { continuedLines, continuedRuns, outerBlanks, plainest, setInLike, stretchesOf } from "../../file/index.ts";
 import {
+  continuableLines,
   type EditParagraph,
   type EditRun,
   joinedLines,
@@ -63,7 +64,7 @@ function replaceLines(paragraphs: readonly SourceParagraph[], sent: readonly str
   const hasAsterisks = paragraphs.some((paragraph) => paragraphText(paragraph).includes("**"));
   const parts = sent.map(hasAsterisks ? plainPart : markedParts);
   const words = parts.map(textOf);
-  const sources = sourceLines(paragraphs, words);
+  const sources = continuableLines(paragraphs, sourceLines(paragraphs, words), words);
   const texts = sources.map(paragraphText);
   const { before, after } = outerBlanks(texts, words);
   const lines = [...before.map(plainPart), ...parts, ...after.map(plainPart)];

@@ -386,7 +386,7 @@ test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a l
 
 test.each([
   ["Maths rose most, by 9 points\nPass rate 94%", [0, 3]],
-  ["Results are better\nMaths rose most, by 9 points", [0, 1]],
+  ["Results are better\nMaths rose most, by 9 points\nPass rate 94%", [0, 1, 3]],
 ])("a shortened list begins with a main point: %s", (words, sources) => {
   const list = ["Results are better than last year", "Maths rose by 9 points", "English is weak", "Pass rate is 94%"];
   const paragraphs = list.map((line, at) => ({ runs: [{ text: line }], level: at % 3 ? 1 : 0 }));
@@ -417,10 +417,29 @@ test.each([
   const levels = [0, 1, 1, 0, 1, 1];
   const old = ["Pumps", "Seals leak", "Filters clog", "Panel", "Display flickers", "Buttons stick"];
   const edited = replaceFullText(
-    old.map((text, at) => ({ runs: [{ text }], level: levels[at] })),
+    old.map((text, at) => ({
+      runs: [{ text }],
+      level: levels[at],
+      bullet: { type: levels[at] ? ("char" as const) : ("none" as const) },
+    })),
     words,
   );
   expect(edited.map(({ level, srcPara = 0 }) => level ?? levels[srcPara])).toEqual([0, 1, 0, 1, 1]);
+});
+
+test.each([
+  ["written anew", "Seals leak most\nReplace the panel\nTrain the staff", [0, 0, 0]],
+  ["written anew with more lines", "One\nTwo\nThree\nFour\nFive\nSix\nSeven", [0, 0, 0, 0, 0, 0, 0]],
+  ["shortened to some of its lines", "Pumps\nFilters clog", [0, 1]],
+  ["translated", "水泵\n密封漏水\n滤网堵塞\n面板\n屏幕闪烁", [0, 1, 1, 0, 1]],
+])("a list that is %s, without tabs, only keeps levels of lines that come back", (_, words, expected) => {
+  const levels = [0, 1, 1, 0, 1];
+  const old = ["Pumps", "Seals leak", "Filters clog", "Panel", "Display flickers"].map((text, at) => ({
+    runs: [{ text }],
+    level: levels[at],
+    bullet: { type: "char" as const },
+  }));
+  expect(replaceFullText(old, words).map(({ level, srcPara = 0 }) => level ?? levels[srcPara])).toEqual(expected);
 });
 
 test("a tab makes the first sub-point of a list", () => {

@@ -21,7 +21,7 @@ import {
 import { nullAsAbsent } from "../fields.ts";
 import { PERCENT } from "../ranges.ts";
 import { joinedLines, placesOf, sourceLines } from "./soft-lines.ts";
-import { withSubPoints } from "./sub-points.ts";
+import { continuableLines, withSubPoints } from "./sub-points.ts";
 
 export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify", "distribute"]);
 export const BULLET_KIND = z.enum(["none", "number", "char"]);
@@ -143,7 +143,8 @@ export function withSources(old: readonly ParagraphModel[], edited: readonly Edi
 
 function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
   const sent = edited.map(paragraphPlainText);
-  const sources = sourceLines(old, sent);
+  const lines = sourceLines(old, sent);
+  const sources = edited.some(({ level }) => level !== undefined) ? lines : continuableLines(old, lines, sent);
   const texts = sources.map(paragraphPlainText);
   const { before, after } = outerBlanks(texts, sent);
   const blank = (): EditParagraph => ({ runs: [{ text: "" }] });

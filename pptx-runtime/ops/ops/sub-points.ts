@@ -7,11 +7,13 @@ import {
   continuedRuns,
   DEEPEST_LEVEL,
   type DressedRun,
+  isRewritten,
   isWritten,
   type ParagraphModel,
   paragraphPlainText,
 } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "./edit-paragraphs.ts";
+import type { SourceLine } from "./soft-lines.ts";
 
 interface Point extends Pick<ParagraphModel, "level" | "marL" | "bullet"> {
   readonly runs: readonly DressedRun[];
@@ -40,22 +42,33 @@ const WIDE = /[\t\u3000]/g;
 /** In spaces: the least indent that is no slip. */
 const SET_IN = 2;
 
+/**
+ * The old lines that those of a new text can continue. A list that is written anew without any sub-points only has main
+ * points, whichever old lines they resemble.
+ */
+export function continuableLines<Line extends SourceLine>(
+  old: readonly Point[],
+  lines: readonly Line[],
+  sent: readonly string[],
+): readonly Line[] {
+  const isList = old.some(isBulleted);
+  const points = old.filter((point) => isWritten(paragraphPlainText(point)) && (isBulleted(point) || !isList));
+  const main = Math.min(...points.map(({ level = 0 }) => level));
+  const isMain = ({ paragraph }: Line) => (old[paragraph]?.level ?? 0) <= main;
+  if (lines.every(isMain) || isTyped(old) || linesBelow(isList, sent).includes(true)) return lines;
+  return isRewritten(lines.map(paragraphPlainText), sent) ? lines.filter(isMain) : lines;
+}
+
 /** `edited` names the old paragraph that each line continues. Lists that were typed with characters stay as they are. */
 export function withSubPoints(old: readonly Point[], edited: readonly EditParagraph[]): EditParagraph[] {
   const texts = edited.map(paragraphPlainText);
   const starts = texts.map(startOf);
   const first = starts[texts.findIndex(isWritten)];
   const oldTexts = old.map(paragraphPlainText);
-  const isTyped = oldTexts.some((text) => startOf(text).length > 0 || TYPED_NUMBER.test(text));
-  if (!first || isTyped || edited.some(({ level }) => level !== undefined)) return [...edited];
+  if (!first || isTyped(old) || edited.some(({ level }) => level !== undefined)) return [...edited];
 
   const isList = old.some(isBulleted);
-  const isSetIn = ({ indent }: Start) => indent >= first.indent + SET_IN;
-  const isBelow = texts.map((text, at) => {
-    const start = starts[at] ?? first;
-    if (!isWritten(text)) return false;
-    return isList ? isSetIn(start) || (start.mark !== "" && start.mark !== first.mark) : text.startsWith("\t");
-  });
+  const isBelow = linesBelow(isList, texts);
   if (!isBelow.includes(true) || isBelow[texts.findIndex(isWritten)]) return [...edited];
 
   const indents = [...new Set(starts.filter((_, at) => isBelow[at]).map(({ indent }) => indent))].sort((a, b) => a - b);
@@ -78,6 +91,21 @@ export function withSubPoints(old: readonly Point[], edited: readonly EditParagr
       above && main ? belowPoint(own, above, { main, points, isTold: isBelow[aboveAt] }) : isMain ? main : own;
     places.push(place);
     return isBelow[at] || place !== own ? moved(old, paragraph, own, place, starts[at]) : paragraph;
+  });
+}
+
+/** Tells whether the marks or indents of a text are characters. */
+function isTyped(points: readonly Point[]): boolean {
+  return points.map(paragraphPlainText).some((text) => startOf(text).length > 0 || TYPED_NUMBER.test(text));
+}
+
+/** Tells for each line whether it was sent as a sub-point. */
+function linesBelow(isList: boolean, texts: readonly string[]): boolean[] {
+  const first = startOf(texts.find(isWritten) ?? "");
+  return texts.map((text) => {
+    if (!isWritten(text)) return false;
+    const { indent, mark } = startOf(text);
+    return isList ? indent >= first.indent + SET_IN || (mark !== "" && mark !== first.mark) : text.startsWith("\t");
   });
 }
 

@@ -63,7 +63,8 @@ describe("setText", () => {
 
   it("keeps the empty lines around a text, and bullets, levels and typed indents on its lines", async () => {
     const levelled = (level: number, text: string) => paragraph(`<a:pPr lvl="${level}"/>${run("", text)}`);
-    const text = paragraph('<a:endParaRPr lang="de"/>') + levelled(1, "  one") + levelled(2, "two");
+    const list = levelled(1, "  one") + levelled(2, "two") + levelled(2, "three");
+    const text = paragraph('<a:endParaRPr lang="de"/>') + list;
     const lines = ["eins", "zwei", "drei"].map((line) => ({ runs: [{ text: line }] }));
     expect(paragraphsOf(await xmlAfter(text, setText(...lines)))).toEqual([
       paragraph('<a:endParaRPr lang="de"/>'),

@@ -41,7 +41,8 @@ export function withColumnLooks(ops: readonly OpRecord[], opened: OpenedPptx): r
   for (const column of [...tables.values()].flat()) {
     const looks = looksOf(column);
     for (const [at, op] of looks ? column.fillings.entries() : []) {
-      changed.set(op, { ...op, ...(at === 0 && { likeCol: looks?.like }), ...formatted(op, looks?.format) });
+      const format = Number(op.row) === 0 ? looks?.headingFormat : looks?.format;
+      changed.set(op, { ...op, ...(at === 0 && { likeCol: looks?.like }), ...formatted(op, format) });
     }
   }
   return changed.size > 0 ? ops.map((op) => changed.get(op) ?? op) : ops;
@@ -95,12 +96,21 @@ interface Looks {
   readonly like: number;
   /** What is different in the new one. */
   readonly format?: { readonly align: Align; readonly bullet?: "none" };
+  /** What is different in its heading. */
+  readonly headingFormat?: Looks["format"];
 }
 
 function looksOf(column: Column): Looks | undefined {
+  const others = (column.columns ?? []).filter(({ cells, columns: filled }) => cells && !filled);
+  const looks = cellLooksOf(column, others);
+  // Where all headings are centred, for example, the new one is as well, whatever is below it.
+  const followCells = others.every((other) => alignAt(other, 0) === alignOf(other));
+  return looks && { ...looks, headingFormat: followCells ? looks.format : undefined };
+}
+
+function cellLooksOf(column: Column, others: readonly Column[]): Looks | undefined {
   const columns = column.columns ?? [];
   const own = columns.indexOf(column);
-  const others = columns.filter(({ cells, columns: filled }) => cells && !filled);
   const labels = others[0] && columns[0] === others[0] && isSetOff(others[0], others.slice(1)) ? others[0] : undefined;
   const distance = (other: Column) => DISTANCE * Math.abs(columns.indexOf(other) - own);
   const [nearest] = others
@@ -111,7 +121,9 @@ function looksOf(column: Column): Looks | undefined {
   if (likeness(column, nearest) >= SAME_KIND) {
     const isList =
       hasPoints(nearest) && !column.fillings.some(({ paragraphs }) => Array.isArray(paragraphs) && paragraphs[1]);
-    return isList ? { like, format: { align: alignOf(nearest), bullet: "none" } } : { like };
+    if (isList) return { like, format: { align: alignOf(nearest), bullet: "none" } };
+    // A dash among dates, for example, can be aligned like a number, which the new cell beside it isn't.
+    return new Set(alignsOf(nearest)).size > 1 ? { like, format: { align: alignOf(nearest) } } : { like };
   }
   const sides = new Set(others.filter((other) => other !== labels).map(alignOf));
   if (sides.size === 1 && sides.has("center")) return { like };
@@ -139,14 +151,26 @@ function hasPoints({ cells = [] }: Column): boolean {
   return cells.some((cell) => cell?.text?.paragraphs.some(({ bullet }) => bullet && bullet.type !== "none"));
 }
 
-function alignOf({ cells = [], texts }: Column): Align {
-  const row = texts.findLastIndex((text, at) => at > 0 && text);
+/** The usual alignment below the heading. */
+function alignOf(column: Column): Align {
+  const aligns = alignsOf(column);
+  const countOf = (sought: Align) => aligns.filter((align) => align === sought).length;
+  return (["left", "center", "right"] as const).reduce((most, align) =>
+    countOf(align) > countOf(most) ? align : most,
+  );
+}
+
+function alignsOf(column: Column): Align[] {
+  return column.texts.flatMap((text, row) => (row > 0 && text ? alignAt(column, row) : []));
+}
+
+function alignAt({ cells = [] }: Column, row: number): Align {
   const align = cells[row]?.text?.paragraphs[0]?.align;
   return align === "center" || align === "right" ? align : "left";
 }
 
 /** A number with a unit, or a date. */
-const MEASURE = /^\P{L}*(?:\p{N}\P{L}*\p{L}{1,4}|\p{L}{1,4}\P{L}*\p{N})\P{L}*$/u;
+const MEASURE = /^(?:(?:[^\p{L}\p{N}]*\p{N}\P{L}*\p{L}{1,4})+|\P{L}*\p{L}{1,4}\P{L}*\p{N})\P{L}*$/u;
 
 type Kind = "words" | "figure" | "share" | "measure" | undefined;
 

@@ -72,17 +72,26 @@ export function labelColorPatches(
 function pointLabel(labels: XmlSpanNode, at: number, color: string, plot: XmlSpanNode): SpanPatch[] {
   const own = labels.all("c:dLbl").find((label) => label.child("c:idx")?.attr("val") === String(at));
   if (own) return own.child("c:delete") ? [] : lettersIn(own, color);
+  const place = labels.child("c:dLblPos")?.attr("val") ?? "bestFit";
+  // Without a position, an application might move the label off its slice. A doughnut's labels have only one position.
+  const dLblPos = plot.name === "c:doughnutChart" ? undefined : place === "bestFit" ? "ctr" : place;
+  return addingLabel(labels, at, lettersXml(labels, color), dLblPos);
+}
+
+/** Gives a point a label of its own, which otherwise looks like those of its group. */
+export function addingLabel(
+  labels: XmlSpanNode,
+  at: number,
+  letters: string,
+  dLblPos: string | undefined,
+): SpanPatch[] {
   const shared = (isBefore: boolean) =>
     labels.children
       .filter(({ name }) => !OF_GROUPS.includes(name) && BEFORE_LETTERS.includes(name) === isBefore)
       .map((child) => sliceSpan(child.xml, child))
       .join("");
-  const place = labels.child("c:dLblPos")?.attr("val") ?? "bestFit";
-  // Without a position, an application might move the label off its slice. A doughnut's labels have only one position.
-  const dLblPos = plot.name === "c:doughnutChart" ? undefined : place === "bestFit" ? "ctr" : place;
   const [start, end] = [settingsXml({ idx: at }) + shared(true), settingsXml({ dLblPos }) + shared(false)];
-  const text = chartTag("dLbl", start, lettersXml(labels, color), end);
-  return [{ start: labels.openEnd, end: labels.openEnd, text }];
+  return [{ start: labels.openEnd, end: labels.openEnd, text: chartTag("dLbl", start, letters, end) }];
 }
 
 function lettersIn(label: XmlSpanNode, color: string): SpanPatch[] {

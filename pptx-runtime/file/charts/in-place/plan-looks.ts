@@ -10,6 +10,7 @@ import { gapWidthOf } from "../write/plots.ts";
 import { coloring, isRoundPlot } from "./colors.ts";
 import { adding, removing, replacing, setting } from "./elements.ts";
 import { AFTER_LABELS, labelColorPatches, textColorPatches, textFontPatches } from "./label-colors.ts";
+import { labelPlacePatches } from "./label-places.ts";
 import { refused } from "./sources.ts";
 
 /** The formats to change. Missing ones stay as they are, and an empty title removes it. */
@@ -27,6 +28,8 @@ export interface ChartLooks {
   readonly pointColors?: Readonly<Record<number, Readonly<Record<number, string | null>>>>;
   /** The label colours by series, or by point of a pie. */
   readonly labelColors?: readonly (string | undefined)[];
+  /** For each line, the points whose labels are below it. Undefined for a series whose labels stay where they are. */
+  readonly labelsBelow?: readonly (readonly number[] | undefined)[];
   /** The colour of all other texts. */
   readonly textColor?: string;
   /** The fonts of all texts. */
@@ -77,6 +80,7 @@ export function withChartLooks(xml: string, { textColor, textFont, textEaFont, .
     ...labelPatches(plots, looks.dataLabels),
     ...colorPatches(plots, looks),
     ...labelColorPatches(plots, looks.labelColors),
+    ...labelPlacePatches(plots, looks.labelsBelow),
   ];
   return patchXml(xml, patches);
 }

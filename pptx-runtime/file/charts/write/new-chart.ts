@@ -60,7 +60,7 @@ export interface NewChartContent extends NewChartData {
   /** Whether the labels of a pie show percentages, also if its values aren't any. */
   readonly labelsShowShares?: boolean;
   /** For each series, the points of its line whose labels are below them. */
-  readonly labelsBelow?: readonly (readonly number[])[];
+  readonly labelsBelow?: readonly (readonly number[] | undefined)[];
   /** Major gridlines of the value axis. */
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;

@@ -1,5 +1,5 @@
 /** Merges a chart's model with its changes. The result is the description from which its part is written anew. */
-import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, sumOf, unlessEmpty } from "../../../../shared/index.ts";
 import {
   type NewChartContent,
   type NewChartKind,
@@ -49,7 +49,7 @@ export interface ChartEditPatch {
   readonly colorScheme?: readonly (string | undefined)[];
   readonly legendPos?: "b" | "t" | "r" | "l" | "none";
   readonly dataLabels?: boolean;
-  readonly labelsBelow?: readonly (readonly number[])[];
+  readonly labelsBelow?: readonly (readonly number[] | undefined)[];
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;
   readonly valAxisTitle?: string;
@@ -89,10 +89,11 @@ export function chartData(chart: ChartModel): ChartElementData {
 }
 
 /** Merges the changes. Undefined for a kind of chart that can't be written. */
-export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): NewChartContent | undefined {
-  const currentKind = writtenKind(chart);
+export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): NewChartContent | undefined {
+  const currentKind = writtenKind(before);
   const kind = patch.kind ?? currentKind;
   if (!kind) return undefined;
+  const chart = isPie(currentKind) && !isPie(kind) ? withSharesAsPercentages(before, patch) : before;
   const data = chartData(chart);
   const grid = mergedGrid(data, chart, patch);
   const pointColors = mergedPointColors(
@@ -120,7 +121,25 @@ export function mergeChartOptions(chart: ChartModel, patch: ChartEditPatch): New
 
 const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];
 
+/** How far the sum of rounded shares can be from 1. */
+const ROUNDED = 0.02;
+
 const isPie = (kind: NewChartKind | undefined) => kind !== undefined && PIE_KINDS.includes(kind);
+
+/**
+ * Gives the cells behind a pie the format of its labels, if they hold shares of 1. The labels wrote these as
+ * percentages, and bars show the cells themselves.
+ */
+function withSharesAsPercentages(chart: ChartModel, patch: ChartEditPatch): ChartModel {
+  const format = sharedLabelFormat(chart) ?? (showsShares(chart) ? "0%" : "");
+  if (!format.includes("%")) return chart;
+  const isShares = (values: NewChartSeries["values"]) =>
+    Math.abs(sumOf(values.map((value) => value ?? 0)) - 1) < ROUNDED;
+  const series = chart.series.map((one, index) =>
+    !one.numFmt && isShares(patch.series?.[index]?.values ?? one.values) ? { ...one, numFmt: format } : one,
+  );
+  return { ...chart, series };
+}
 
 /**
  * Whether the points keep their colours. Lines and areas have a single one, and the slices of several rings have the

@@ -26,6 +26,7 @@ const LOOKS: Readonly<Record<keyof ChartLooks, true>> = {
   colorScheme: true,
   pointColors: true,
   labelColors: true,
+  labelsBelow: true,
   textColor: true,
   textFont: true,
   textEaFont: true,

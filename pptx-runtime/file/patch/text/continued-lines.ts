@@ -48,13 +48,7 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   const oldWords = written.map((index) => old[index] ?? "");
   const newWords = lines.filter(isWritten);
   const likeness = likenessOf(oldWords, newWords);
-  const shared = (place: number | undefined, line: number) => likeness[line]?.[place ?? -1] ?? 0;
-  const inOrder = alignedLines(likeness, written.length);
-  // A line that resembles an old one which is still in its place wasn't moved, like a second e-mail address.
-  const stillThere = new Set(inOrder.filter((place, line) => shared(place, line) >= SAME));
-  const matched = inOrder.map((place, line) =>
-    shared(place, line) < SAME ? (sameLine(likeness[line], stillThere) ?? place) : place,
-  );
+  const { matched, stillThere, shared } = matchedLines(likeness, written.length);
   const keepsPlaces =
     lines.length === old.length && lines.every((line, index) => !isWritten(line) || isWritten(old[index]));
   if (keepsPlaces) {
@@ -103,6 +97,18 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   });
 }
 
+/**
+ * Whether a text replaces the old one, instead of changing or translating it. Most old lines are gone, and the new ones
+ * are neither as many nor all taken from the old text.
+ */
+export function isRewritten(old: readonly string[], lines: readonly string[]): boolean {
+  const [before, after] = [old.filter(isWritten), lines.filter(isWritten)];
+  const { matched, shared } = matchedLines(likenessOf(before, after), before.length);
+  const likeness = matched.map(shared);
+  const returning = likeness.filter((value) => value >= ALIKE).length;
+  return after.length !== before.length && returning <= before.length / 2 && likeness.some((value) => value < SAME);
+}
+
 /** How many words new lines have in common with the old ones, in their order. */
 export function likenessInOrder(old: readonly string[], lines: readonly string[]): number {
   const likeness = likenessOf(old, lines);
@@ -117,6 +123,18 @@ export function outerBlanks(old: readonly string[], lines: readonly string[]): R
     before: isKept && isWritten(lines[0]) ? old.slice(0, from) : [],
     after: isKept && isWritten(lines.at(-1)) ? old.slice(to + 1) : [],
   };
+}
+
+/** The old line that each new one resembles most: in their order, or else wherever the same line was. */
+function matchedLines(likeness: readonly (readonly number[])[], oldCount: number) {
+  const shared = (place: number | undefined, line: number) => likeness[line]?.[place ?? -1] ?? 0;
+  const inOrder = alignedLines(likeness, oldCount);
+  // A line that resembles an old one which is still in its place wasn't moved, like a second e-mail address.
+  const stillThere = new Set(inOrder.filter((place, line) => shared(place, line) >= SAME));
+  const matched = inOrder.map((place, line) =>
+    shared(place, line) < SAME ? (sameLine(likeness[line], stillThere) ?? place) : place,
+  );
+  return { matched, stillThere, shared };
 }
 
 /**

@@ -175,6 +175,25 @@ describe("setChart", () => {
     expect(/<c:legend>.*<\/c:legend>/s.exec(xml)?.[0]).toContain("123456");
   });
 
+  it("places the labels of lines anew beside values that changed", async () => {
+    const lines = (...values: number[][]) => values.map((one, at) => ({ name: `${at}`, values: one }));
+    const apart = { ...newChart, kind: "line", series: lines([90, 90, 90], [10, 10, 10]) };
+    const added = {
+      categories: ["a", "b", "c", "d", "e"],
+      series: lines([90, 90, 90, 90, 90], [10, 10, 10, 10, 87]),
+    };
+    const apartAgain = { series: lines([90, 90, 90, 90, 90], [10, 10, 10, 10, 10]) };
+    const below = async (...edits: object[]) =>
+      (await chartAfter(deck(), apart, ...edits.map(setChart))).dataLabelPoints?.flatMap(({ serIdx, idx, place }) =>
+        place === "b" ? [[serIdx, idx]] : [],
+      );
+    expect(await below(added)).toEqual([
+      [1, 3],
+      [1, 4],
+    ]);
+    expect(await below(added, apartAgain)).toEqual([]);
+  });
+
   it("leaves a scatter chart its X values when the empty categories come back that it was read with", async () => {
     const added = { ...newChart, kind: "scatter", categories: ["0.7", "1.8", "2.6"], series: series.slice(0, 1) };
     const edited = [{ name: "One", values: [3, 4, 1] }];
@@ -235,12 +254,18 @@ describe("setChart", () => {
     expect(chart).toMatchObject({ legendPos: "b", series: [{ labelLook: { pct: true, val: false, cat: false } }] });
   });
 
-  it("writes the numbers of a pie like its cells when it becomes bars", async () => {
-    const shares = { ...ring, series: [{ name: "Share", values: [0.32, 0.45, 0.23] }] };
-    const asPercent = (xml: string) =>
-      named(xml).replaceAll("<c:formatCode>General<", "<c:formatCode>0%<").replaceAll('showCatName val="1"', "");
-    const chart = await chartAfter(await chartDeck(CHART, asPercent, shares), setChart({ kind: "bar" }));
-    expect(chart).toMatchObject({ valAxis: { numFmt: "0%" }, series: [{ numFmt: "0%", labelLook: { fmt: "0%" } }] });
+  it.each([
+    ["cells", [0.32, 0.45, 0.23], "0%", "0%"],
+    ["labels, which wrote shares as percentages", [0.32, 0.45, 0.23], "General", "0%"],
+    ["cells, which hold no shares", [32, 45, 23], "General", undefined],
+  ])("writes the numbers of a pie that becomes bars like its %s", async (_, values, cells, numFmt) => {
+    const labelled = (xml: string) =>
+      named(xml)
+        .replaceAll("<c:formatCode>General<", `<c:formatCode>${cells}<`)
+        .replaceAll('formatCode="0.0%"', 'formatCode="0%"');
+    const bytes = await chartDeck(CHART, labelled, { ...ring, series: [{ name: "Share", values }] });
+    const { valAxis, series } = await chartAfter(bytes, setChart({ kind: "bar" }));
+    expect([valAxis?.numFmt, series[0]?.numFmt, series[0]?.labelLook?.fmt]).toEqual([numFmt, numFmt, numFmt]);
   });
 
   it("separates thousands in a new chart if the deck's other charts do", async () => {

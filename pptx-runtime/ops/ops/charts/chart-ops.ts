@@ -25,7 +25,7 @@ import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts
 import { rereadElement } from "../reread.ts";
 import { addChartOp } from "./add-chart.ts";
 import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
-import { labelsBelowLines } from "./line-labels.ts";
+import { labelsBelowEdited, labelsBelowLines } from "./line-labels.ts";
 import { expandMarks } from "./mark-colors.ts";
 import { chartMarksFor, colorsBesideOwn } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
@@ -91,8 +91,10 @@ const setChartOp = defineOp({
     const { index, slide, el } = target;
     if (editChartInPlace(opened, slide, el, patch)) {
       const edited = rereadElement(opened, target);
-      const looks = looksOfAdded(opened, index, el.chart, patch);
-      if (Object.keys(looks).length === 0 || edited.type !== "chart") return { after: { elementId: edited.id } };
+      if (edited.type !== "chart") return { after: { elementId: edited.id } };
+      const labelsBelow = labelsBelowEdited(el.chart, edited.chart);
+      const looks = compact({ ...looksOfAdded(opened, index, el.chart, patch), labelsBelow });
+      if (Object.keys(looks).length === 0) return { after: { elementId: edited.id } };
       const reread = { ...target, slide: opened.deck.slides[index] ?? slide, el: edited };
       editChartInPlace(opened, reread.slide, edited, looks);
       return { after: { elementId: rereadElement(opened, reread).id } };

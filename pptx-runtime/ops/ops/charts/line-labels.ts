@@ -1,6 +1,6 @@
 /** Places the labels of lines, which the line itself or the columns of a combined chart would often cross. */
 import { sumOf } from "../../../../shared/index.ts";
-import type { NewChartContent } from "../../../file/index.ts";
+import { type ChartModel, type NewChartContent, writtenKind } from "../../../file/index.ts";
 import { axisScale, fractionOf, rangeWithZero } from "../../../render/index.ts";
 
 /** A line's label, and the radius of its marker, as shares of the usual plot's height. */
@@ -19,6 +19,24 @@ export function labelsBelowLines(chart: Chart): number[][] | undefined {
       ? labelsBetweenLines(chart)
       : chart.series.map((_, index) => pointsLabelledBelow(chart, index));
   return below.some(({ length }) => length > 0) ? below : undefined;
+}
+
+/**
+ * The labels below lines after an edit of their data. Those beside changed values are placed anew, and all others stay
+ * where they are, as do those of lines that have their labels elsewhere than above.
+ */
+export function labelsBelowEdited(before: ChartModel, after: ChartModel): (number[] | undefined)[] | undefined {
+  const isChanged = (at: number) =>
+    after.series.some(({ values }, index) => values[at] !== before.series[index]?.values[at]);
+  const points = [...after.categories.keys()];
+  if (writtenKind(after) !== "line" || !points.some(isChanged)) return undefined;
+  const below = labelsBelowLines({ ...after, kind: "line" });
+  return after.series.map(({ dataLabels, labelLook, paletteIdx }, index) => {
+    if (!dataLabels || labelLook?.place !== "t") return undefined;
+    const isBelow = (at: number) =>
+      after.dataLabelPoints?.some(({ serIdx, idx, place }) => serIdx === paletteIdx && idx === at && place === "b");
+    return points.filter((at) => ([at - 1, at, at + 1].some(isChanged) ? below?.[index]?.includes(at) : isBelow(at)));
+  });
 }
 
 /**

@@ -691,3 +691,35 @@ test.each([
   const lines = node?.type === "table" ? node.cells.map(({ text }) => text?.lines.length) : [];
   expect(new Set(lines)).toEqual(new Set([1]));
 });
+
+test.each([
+  ["remarks", ["备注", "需夜间施工", "业主协调", "已到场"], ["center", "left", "left", "left"]],
+  ["shares", ["占比", "91%", "97%", "104%"], ["center", "right", "right", "right"]],
+])(
+  "a new column of %s has its heading centred like the others, and cells that are aligned alike",
+  async (_, texts, aligns) => {
+    const rows = [
+      ["工作内容", "完成时间", "责任人"],
+      ["燃气管线迁改", "12月8日", "刘建国"],
+      ["通风设备进场", "12月10日", "周敏"],
+      ["雨水泵站验收", "12月26日", "—"],
+    ];
+    const table = tableXml(rows, { box: [600000, 600000, 9000000, 1200000] })
+      .replace(/<a:p>(?=(?:(?!<\/a:p>).)*<a:t>(?:12月|—))/gs, '<a:p><a:pPr algn="r"/>')
+      .replace(/<a:p>(?=(?:(?!<\/a:p>).)*<a:t>(?:工作内容|完成时间|责任人)<)/gs, '<a:p><a:pPr algn="ctr"/>');
+    const { workspace, token, revision } = await withSlide(table);
+    const { accessToken } = await workspace.attachActorToAccess(token, agent());
+    const target = { slide: 0, el: "e_2" };
+    const fill = texts.map((text, row) => ({
+      op: "setTableCell",
+      target,
+      row,
+      col: 3,
+      paragraphs: [{ runs: [{ text }] }],
+    }));
+    const commands = [{ op: "tableStructure", target, kind: "insert-col", index: 2 }, ...fill];
+    await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+    const edited = workspace.querySlideState(token, 0).elements[0]!;
+    expect(edited.table?.rows.map((cells) => cells[3]?.text?.paragraphs[0]?.align ?? "left")).toEqual(aligns);
+  },
+);
