@@ -89,15 +89,25 @@ function withoutNumber({ base, ...card }: CardModel): CardModel | undefined {
   const { words } = base;
   const looks = words?.looks.filter((_, at) => at !== figureIn(words)) ?? [];
   const isHeaded = looks[0]?.run.bold && looks[1] && !looks[1].run.bold;
-  return words && isHeaded ? { ...card, base: { ...base, words: withoutPicture({ ...words, looks }) } } : undefined;
+  if (!words || !isHeaded) return undefined;
+  // The heading only moves up if the number stood above it.
+  const others = { ...words, looks };
+  return { ...card, base: { ...base, words: figureIn(words) === 0 ? withoutPicture(others) : others } };
 }
 
-/** The place of a large figure among a card's paragraphs, or -1. */
+/**
+ * The place of a prominent figure among a card's paragraphs, or -1. The first paragraph may be a heading, such as a year,
+ * so it has to be much larger than the others. Below it, a price only needs looks of its own.
+ */
 export function figureIn(words: CardWords | undefined): number {
   const looks = words?.looks ?? [];
   const sizeOf = ({ run }: ParagraphLook) => run.fontSize ?? 0;
+  const standsOut = (look: ParagraphLook, other: ParagraphLook, at: number) =>
+    at === 0
+      ? sizeOf(look) >= DISPLAY * sizeOf(other)
+      : sizeOf(look) >= sizeOf(other) && JSON.stringify(look.run) !== JSON.stringify(other.run);
   return looks.findIndex(
-    (look) => look.isFigure && looks.every((other) => other === look || sizeOf(look) >= DISPLAY * sizeOf(other)),
+    (look, at) => look.isFigure && looks.every((other) => other === look || standsOut(look, other, at)),
   );
 }
 
@@ -115,11 +125,12 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   const others = collectNodeInfos(slide).filter((info) => info.id !== card.id && !info.locked);
   const strips = others.filter((info) => isStripOf(info, card) && partOf(info)?.look.fill);
   const on = others.filter((info) => !strips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card));
-  const texts = [card, ...on].filter(hasText).sort((a, b) => a.y - b.y);
+  const pictures = on.filter((info) => isPicture(info, card));
+  const texts = [card, ...on].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
   const words = wordsOn(card, texts, slide);
   return {
     box: unionRect([card, ...strips]) ?? card,
-    base: { ...base, words: on.some(isPicture) ? words && withoutPicture(words) : words },
+    base: { ...base, words: pictures.length > 0 ? words && withoutPicture(words) : words },
     strips: strips.flatMap((info) => {
       const part = partOf(info);
       return part ? { ...part, words: wordsOn(info, hasText(info) ? [info] : [], slide) } : [];
@@ -127,9 +138,9 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   };
 }
 
-/** Tells whether an element is something that new cards lack, such as an icon. */
-function isPicture(info: NodeInfo): boolean {
-  return !hasText(info) && info.type !== "group";
+/** Tells whether an element is something that new cards lack, such as an icon or a number in a circle. */
+function isPicture(info: NodeInfo, card: NodeInfo): boolean {
+  return hasText(info) ? info.fill !== undefined && info.fill !== card.fill : info.type !== "group";
 }
 
 /** Without the picture beside or above it, the text begins in the card's corner. */

@@ -143,14 +143,17 @@ function drawn(
   return fitting && { ...shape, bodyPr: { anchor, insets: fitting }, paragraphs: dressed };
 }
 
-/** The looks of the same parts of another card: its figure, what stands above that, and what below. */
+/**
+ * The looks of the same parts of another card: its figure, what stands above that, and what below. On a card without a
+ * figure, a number above the heading looks like the heading.
+ */
 function looksFor(paragraphs: readonly unknown[], words: CardWords): ParagraphLook[] | undefined {
   const { looks } = words;
   const [at, sentAt] = [figureIn(words), paragraphs.findIndex((each) => isFigure(textOf([each])))];
   const others = looks.filter((_, index) => index !== at);
   const nth = (from: readonly ParagraphLook[], index: number) => from[Math.min(index, from.length - 1)];
   const found = paragraphs.map((_, index) => {
-    if (at < 0 || sentAt < 0) return nth(looks, index);
+    if (at < 0 || sentAt < 0) return nth(looks, sentAt === 0 && paragraphs.length > 2 ? Math.max(0, index - 1) : index);
     if (index === sentAt) return looks[at];
     return index < sentAt
       ? nth(at > 0 ? looks.slice(0, at) : others, index)

@@ -143,7 +143,7 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
   const like = texts.ops.some(({ op }) => op === "setBackground") ? model?.[role] : undefined;
   const isLost = like?.textColor && !isSeenAt(like, like.textColor, frame, house.background);
   const likeTitle = layout && titledLike?.title;
-  const ofLayout = layout && looksOn(empty, role, house, deck.slides, likeTitle);
+  const ofLayout = layout && looksOn(empty, role, house, deck.slides, titledLike);
   const below = !layout && role === "body" ? looksBelowHeading(deck.slides, model) : undefined;
   const looks = compact({
     // A chapter's title keeps the size from its layout, which is larger than that of other titles.

@@ -11,11 +11,13 @@ import {
   layoutOf,
   type NodeInfo,
   nodeIndex,
+  tally,
   wordsOf,
 } from "../../analysis/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import type { RunLooks } from "../drawn/sent-texts.ts";
+import type { ModelPage } from "../habits/model-page.ts";
 import { placeholderOf } from "../habits/page-frame.ts";
 import { isTitle, TEXT_TYPES } from "../habits/text-places.ts";
 import type { NewPageDeck } from "./starting-page.ts";
@@ -38,8 +40,9 @@ export function looksOn(
   role: "title" | "body",
   house: PageLook,
   slides: readonly RenderSlide[],
-  likeTitle?: NodeInfo,
+  titledLike?: ModelPage,
 ): RunLooks {
+  const likeTitle = titledLike?.title;
   const samples = empty ? collectNodeInfos(empty).filter(({ locked }) => !locked) : [];
   const nodes = empty && nodeIndex(empty);
   const isFor = ({ id }: NodeInfo) => {
@@ -48,12 +51,13 @@ export function looksOn(
   };
   const sample = samples.find((info) => isFor(info) && hasText(info));
   const { textColor, fontSizePx } = sample ?? {};
+  const fontFamily = titledLike && drawnTitleFont(titledLike, slides);
   const least = Math.round(TITLE_SCALE * house.bodyPx);
   // Some programs write layouts without sample texts, which can't be measured.
   if (!empty || !sample || !textColor || !fontSizePx) {
     const color = empty && hasOwnInk(empty, samples.find(isFor), house) ? undefined : house.detail.color;
     return role === "title"
-      ? { color: likeTitle?.textColor ?? color, fontSize: likeTitle?.fontSizePx ?? least }
+      ? { fontFamily, color: likeTitle?.textColor ?? color, fontSize: likeTitle?.fontSizePx ?? least }
       : { color, fontSize: Math.round(house.bodyPx) };
   }
   // The background of the text may be a band, and not that of the page.
@@ -69,12 +73,26 @@ export function looksOn(
       fontSize: fontSizePx < MIN_SHARE * house.bodyPx ? Math.round(house.bodyPx) : undefined,
     };
   return {
+    fontFamily: fontFamily === fontIn(nodes?.get(sample.id)) ? undefined : fontFamily,
     color:
       likeTitle?.textColor === textColor || (!likeTitle && isReadable)
         ? undefined
         : (likeTitle?.textColor ?? house.detail.color),
     fontSize: fontSizePx < house.bodyPx ? (likeTitle?.fontSizePx ?? least) : undefined,
   };
+}
+
+/** The font of a page's title in a text box. One in a placeholder has its font from the layout, like the new title. */
+function drawnTitleFont({ title, slideIndex }: ModelPage, slides: readonly RenderSlide[]): string | undefined {
+  const page = slides[slideIndex];
+  const node = page && nodeIndex(page).get(title.id);
+  return placeholderOf(node) ? undefined : fontIn(node);
+}
+
+/** The font of most letters in a text. */
+function fontIn(node: RenderNode | undefined): string | undefined {
+  const words = layoutOf(node);
+  return words && tally(wordsOf(words).map(({ srcFontFamily, text }) => [srcFontFamily, text.length]))[0]?.[0];
 }
 
 /**

@@ -1,9 +1,10 @@
 /**
  * Keeps a deck readable under a new theme. Texts and table cells without a colour of their own get one from the theme,
- * which may have too little contrast with a background that stays.
+ * which may have too little contrast with a background that stays. The slices of a pie may become lighter or darker than
+ * their labels need.
  */
 import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
-import { groupBy } from "../../../shared/index.ts";
+import { groupBy, isOneOf } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
   colorBehind,
@@ -16,16 +17,18 @@ import {
   textsThatFaded,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { ChartLabel, ChartWedge, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 import { readableOn, type ThemePreset } from "./themes.ts";
 
+/** The usual width of a letter, in ems. */
+const HALF_EM = 0.5;
 /** The sizes in points from which on bold and other letters count as large. */
 const LARGE_PT = { bold: 14, others: 18 };
 
 /**
- * Restores the old colour of texts that have become harder to read. Table cells get a colour that is readable on their
- * fill.
+ * Restores the old colour of texts that have become harder to read. Table cells and the labels of slices get a colour
+ * that is readable on their fill.
  */
 export function buildReadableOps(
   before: readonly RenderSlide[],
@@ -49,7 +52,13 @@ export function buildReadableOps(
         return nodeOp("setTableStyle", slideIndex, info, { edit, themed: true });
       });
     });
-    return [...texts, ...tables];
+    const charts = infos.flatMap((info) => {
+      const labelColors = fadedSlices(earlier, slide, info.id, colors);
+      return labelColors.some(Boolean)
+        ? nodeOp("setChart", slideIndex, info, { patch: { labelColors }, inPlace: true })
+        : [];
+    });
+    return [...texts, ...tables, ...charts];
   });
 }
 
@@ -73,4 +82,39 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });
+}
+
+/** Readable colours for the labels of a pie's or ring's slices that were easier to read before, by slice. */
+function fadedSlices(
+  before: RenderSlide,
+  after: RenderSlide,
+  id: string,
+  colors: ThemePreset["colors"],
+): (string | null)[] {
+  const slicesOf = (slide: RenderSlide) => {
+    const chart = nodeIndex(slide).get(id);
+    const { wedges = [], labels = [], styleInfo } = chart?.type === "chart" ? chart : {};
+    // The labels of several rings can't be coloured one by one.
+    const isOneRing =
+      isOneOf(styleInfo?.kind, ["pie", "doughnut"]) &&
+      new Set(wedges.map(({ outerR }) => Math.round(outerR))).size === 1;
+    return (isOneRing ? wedges : []).map((wedge) => ({
+      ground: (wedge.fill && solidHex6(wedge.fill)) ?? wedge.color,
+      ink: labels.find((label) => isOnSlice(label, wedge))?.color,
+    }));
+  };
+  const old = slicesOf(before);
+  return slicesOf(after).map(({ ground, ink }, at) => {
+    const was = old[at];
+    if (!ink || !was?.ink) return null;
+    const isFaded = isFainter(contrastRatio(was.ink, was.ground), contrastRatio(ink, ground));
+    return isFaded ? readableOn([ground], colors) : null;
+  });
+}
+
+function isOnSlice({ text, x, y, fontSizePx }: ChartLabel, { cx, cy, innerR, outerR, ...arc }: ChartWedge): boolean {
+  const [dx, dy] = [x + (HALF_EM * text.length * fontSizePx) / 2 - cx, y + fontSizePx / 2 - cy];
+  const turned = ((Math.atan2(dy, dx) * 180) / Math.PI - arc.startDeg + 720) % 360;
+  const distance = Math.hypot(dx, dy);
+  return distance >= innerR && distance <= outerR && turned <= arc.sweepDeg;
 }

@@ -3,7 +3,7 @@ import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { auditSlideLayout } from "../../analysis/index.ts";
 import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { ChartRenderNode, RenderSlide } from "../../render/index.ts";
 import { type Box, solidFillXml, tableXml } from "../../testing/index.ts";
 import {
   buildBatchLabelOps,
@@ -324,6 +324,31 @@ test("a table's header can still be read when its ground has changed with the th
   expect(buildReadableOps([before!], [after!], semanticTheme("technology-blue"))).toMatchObject([
     { op: "setTableStyle", edit: { textColor: "#F8FAFC", cells: [{ row: 0, col: 0 }] } },
   ]);
+});
+
+test("a slice's label can still be read when the slice has become pale", async () => {
+  const page = await pageOf([]);
+  const pie = (...fills: string[]): RenderSlide => {
+    const arc = { cx: 200, cy: 200, outerR: 100, innerR: 50, sweepDeg: 180 };
+    const label = { text: "50%", x: 190, fontSizePx: 12, color: "#FFFFFF" };
+    const chart: ChartRenderNode = {
+      type: "chart",
+      id: "e_9",
+      sourceId: "e_9",
+      box: { x: 100, y: 100, w: 400, h: 400, centerX: 300, centerY: 300, rotationDeg: 0, flipH: false, flipV: false },
+      ...{ gridLines: [], axisLines: [], bars: [], polylines: [], markers: [], swatches: [] },
+      wedges: fills.map((color, at) => ({ ...arc, startDeg: 180 * at, color })),
+      labels: [269, 119].map((y) => ({ ...label, y })),
+      styleInfo: { kind: "doughnut", legendPos: "none", dataLabels: true, gridlines: false },
+    };
+    return { ...page, nodes: [chart] };
+  };
+  const ops = buildReadableOps(
+    [pie("#C0392B", "#C0392B")],
+    [pie("#1D4ED8", "#D6E6FF")],
+    semanticTheme("executive-blue"),
+  );
+  expect(ops).toMatchObject([{ op: "setChart", patch: { labelColors: [null, "#102A43"] } }]);
 });
 
 test("cells without a ground are judged by what lies behind their table", async () => {

@@ -147,6 +147,7 @@ export { parseCellSpans } from "./tables/cell.ts";
 export { tableRowGridCols } from "./tables/grid-columns.ts";
 export { resolveTableStyle } from "./tables/resolve-style.ts";
 export { parseTable } from "./tables/table.ts";
+export type { TableStyleModel } from "./tables/table-style.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
 export { DEFAULT_TAB_SPACING } from "./text/paragraph-properties.ts";

@@ -256,7 +256,11 @@ test("a band that an agent draws below a text ends beside the bar along the side
   expect(json.notices).toEqual([expect.stringContaining("ops[0] lay partly on the bar")]);
 });
 
-test("the texts on new cards look like those on the deck's own", async () => {
+test.each([
+  ["cards", undefined],
+  ["cards with a number in a circle on their edge", { y: 164, w: 32, sz: 1600, color: "FFFFFF", fill: "2E5FAC" }],
+  ["cards with a price below their heading", { y: 250, w: 320, sz: 2600, color: "B8860B", fill: "" }],
+])("the texts on new cards look like those on the deck's own %s", async (_, figure) => {
   const centred = (text: string, color: string, sz: number, bold = 0) =>
     run(text, `sz="${sz}" b="${bold}">${solidFillXml(color)}`).replace("<a:p>", '<a:p><a:pPr algn="ctr"/>');
   const own = [220, 560, 900].flatMap((x, at) => [
@@ -264,19 +268,29 @@ test("the texts on new cards look like those on the deck's own", async () => {
     shapeXml({ id: 20 + at, box: px(x, 200, 320, 50), paragraphs: centred("Retail", "2E5FAC", 2400, 1) }),
     shapeXml({
       id: 30 + at,
-      box: px(x, 260, 320, 200),
+      box: px(x, 310, 320, 160),
       paragraphs: centred("Sales rose in all regions", "595959", 2000),
     }),
+    figure
+      ? shapeXml({
+          id: 40 + at,
+          box: px(x + 160 - figure.w / 2, figure.y, figure.w, 40),
+          ...(figure.fill && { preset: "ellipse", properties: solidFillXml(figure.fill) }),
+          paragraphs: centred(`${at + 1}`, figure.color, figure.sz, 1),
+        })
+      : "",
   ]);
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Sales"), ...own].join("")] }));
   await agent.call("append_slide", { ops: [title("Steps"), ...cards({ x: 220, w: 320, h: 300 })] });
-  const looks = snapshot()
+  const texts = snapshot()
     .slides[1]!.nodes.slice(-3)
-    .map((node) =>
-      layoutOf(node)!
-        .lines.filter(({ paraStart }) => paraStart)
-        .map(({ align, runs: [first] }) => [align, Math.round(first!.fontSizePx), first!.color, first!.bold]),
-    );
+    .map((node) => layoutOf(node)!);
+  expect(texts.every(({ insets }) => insets.t > 0)).toBe(true);
+  const looks = texts.map((text) =>
+    text.lines
+      .filter(({ paraStart }) => paraStart)
+      .map(({ align, runs: [first] }) => [align, Math.round(first!.fontSizePx), first!.color, first!.bold]),
+  );
   const like = [
     ["center", 32, "#2E5FAC", true],
     ["center", 27, "#595959", false],

@@ -1281,6 +1281,22 @@ test.each([
   expect(second!.fontSizePx).toBeLessThanOrEqual(first!.fontSizePx);
 });
 
+test("a new page's title has the font of the deck's titles, where these are text boxes", async () => {
+  const page = (text: string) => [
+    shapeXml({
+      id: 2,
+      box: px(88, 40, 1100, 70),
+      paragraphs: run(text, 'b="1" sz="2800"><a:latin typeface="Georgia"/>'),
+    }),
+    shapeXml({ id: 3, box: px(88, 200, 500, 300), text: "Sales rose in all regions this year" }),
+  ];
+  const slides = [cover, page("Sales"), page("Costs"), page("Staff")].map((shapes) => ({ shapes }));
+  const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+  await agent.call("append_slide", { ops: [named("@title", "Next"), named("@body", "Plans", "March")] });
+  const title = layoutOf(snapshot().slides[4]!.nodes[0]);
+  expect(title?.lines[0]?.runs[0]).toMatchObject({ text: "Next", srcFontFamily: "Georgia" });
+});
+
 test("a long title gets a higher frame, and wraps instead of shrinking to one tiny line", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const words = "Customers who take part in a training during their first month stay with us twice as long";

@@ -25,6 +25,7 @@ import {
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
+import { defineBuiltInStyles } from "../table-styles.ts";
 import { textDefaults } from "../text-defaults.ts";
 import { codedColors } from "./color-codings.ts";
 import { movedPalette, type Shade } from "./palette.ts";
@@ -60,6 +61,11 @@ const PAPER_AND_INK = ["bg1", "tx1"] as const;
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
   const colors = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
+  // With several masters, the tables of each have colours of their own.
+  if (colors.accent1 && archive.pathsMatching(MASTER_PART_RE).length === 1) {
+    const pages = deck.slides.map(({ path }) => archive.sharedText(path) ?? "");
+    defineBuiltInStyles(archive, pages, deck.slides[0] && slideInheritanceCtx(archive, deck.slides[0].path).theme);
+  }
   const themes = themesByPart({ deck, archive });
   const texts = new Map(
     [...themes].map(([path, theme]) => {

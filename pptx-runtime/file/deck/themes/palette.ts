@@ -74,6 +74,8 @@ const STEPS = 12;
 const MIDDLE = 0.18;
 /** By which contrasts a colour may become lighter or darker where no hue tells it apart. */
 const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
+/** The same for tints as pale as `TINTED.pale`, which have to stay faint. */
+const PALE_STEPS = [1 / 1.08, 1 / 1.16];
 
 /** The theme colours that are shades of one colour, with their slots. */
 type Family = readonly (readonly [SchemeColorName, string])[];
@@ -133,11 +135,14 @@ export function movedPalette(
     const choices = families
       .map((family) => choiceAt(family))
       .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : 0));
-    const others = () => stepsFrom(light).flatMap((at) => families.map((family) => choiceAt(family, at)));
+    const isPale = hslOf(color)[2] > TINTED.pale;
+    const steps = isPale ? PALE_STEPS : STEPS_APART;
+    const others = () => stepsFrom(light, steps).flatMap((at) => families.map((family) => choiceAt(family, at)));
     const all = choices.some((one) => one.isClear) ? choices : [...choices, ...others()];
     const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
     const choice =
-      all.find((one) => one.isClear) ?? (clearest && clearest.clarity >= ENOUGH.atLeast ? clearest : undefined);
+      all.find((one) => one.isClear) ??
+      (clearest && (isPale || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined);
     if (choice) moved.set(color, choice.shade);
     placed.set(color, { color: choice?.shade.color ?? color, family: choice?.family });
   }
@@ -216,11 +221,11 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
 }
 
 /** The other luminances on which the same text, white or black, can be read. */
-function stepsFrom(light: number): number[] {
+function stepsFrom(light: number, steps: readonly number[]): number[] {
   const isDark = light < MIDDLE;
-  return STEPS_APART.map((by) => by * (light + 0.05) - 0.05).filter(
-    (each) => each > 0 && each < 1 && each < MIDDLE === isDark,
-  );
+  return steps
+    .map((by) => by * (light + 0.05) - 0.05)
+    .filter((each) => each > 0 && each < 1 && each < MIDDLE === isDark);
 }
 
 /** Returns a shade of a theme colour with the given luminance. */

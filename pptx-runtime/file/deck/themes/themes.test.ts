@@ -15,6 +15,7 @@ import {
   shapeXml,
   slideAt,
   solidFillXml,
+  tableXml,
   themeXml,
 } from "../../../testing/index.ts";
 import {
@@ -157,6 +158,26 @@ test("a chart's colours by the theme's order are told apart as before", async ()
 });
 
 const themed = (colors: object) => [{ theme: themeXml({ ...colors }) }];
+
+test("a faint tint that no hue tells apart from white stays faint", async () => {
+  const only = { name: "One", colors: { lt1: "#F8FAFC", dk1: "#0F172A", accent1: "#0F3C78" } };
+  const [band = ""] = await restyledFills(["FAF8EF", "FAF8EF", "FFFFFF"], only, { onOnePage: true });
+  expect([hueOf(band) > 180, light(band) > 0.75]).toEqual([true, true]);
+});
+
+test("a table in a built-in style keeps the colour that it shares with shapes", async () => {
+  const styled = `<a:tblPr firstRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>`;
+  const table = tableXml([["Year"], ["2025"]]).replace("<a:tblPr/>", styled);
+  const slides = [shapeXml({ properties: solidFillXml("1F3A68") }) + table];
+  const spec = { name: "Sky", colors: { ...colors, accent1: "#0EA5E9", accent2: "#2563EB" } };
+  const { reopened } = await editDeck({ slides, masters: [{ theme: themeXml({ accent1: "1F3A68" }) }] }, (opened) => {
+    remapDeckColors(opened, spec);
+    applyThemeToArchive(opened, spec);
+  });
+  const [bar, now] = reopened.deck.slides[0]!.elements;
+  expect(bar).not.toMatchObject({ fill: { color: "#0EA5E9" } });
+  expect(now).toMatchObject({ rows: [[{ fill: "fill" in bar! && bar.fill }], [{}]] });
+});
 
 test("what has one colour on pages and in their template has one under a new theme", async () => {
   const bar = shapeXml({ properties: solidFillXml("8A1C1C") });

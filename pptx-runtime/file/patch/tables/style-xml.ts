@@ -61,7 +61,8 @@ export function ensureTableStyleXml(stored: string | null | undefined, styleId: 
   if (!stored || !root || !/(^|:)tblStyleLst$/.test(root.name))
     return ensureTableStyleXml(EMPTY_TABLE_STYLES_XML, styleId, styleDefXml);
   const list = findElement(stored, root.name, root.start);
-  if (!list || stored.includes(styleId)) return stored;
+  // The list also names its default style, which it needn't define.
+  if (!list || stored.includes(`styleId="${styleId}"`)) return stored;
   // If the list has another prefix, it may not declare the usual one.
   const definition = list.name === STYLE_LIST ? styleDefXml : setAttr(styleDefXml, "xmlns:a", DRAWING_NS);
   return appendChild(stored, list, definition);
