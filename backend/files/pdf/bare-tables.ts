@@ -2,6 +2,7 @@
  * Finds tables without lines between their rows, where cells wrap. Read line by line, the cells' texts would interrupt
  * each other. Where the rows aren't sure, the text stays as it is.
  */
+import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
 import { endOf, isClauseNumber } from "./columns.ts";
 import { FIGURE } from "./figures.ts";
@@ -55,7 +56,10 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
       const block = isWhole ? blockOf(inside, gaps, widths) : undefined;
       const rows = block && gridOf(block);
       const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
-      return grid && open.every((one) => areRowsOf(one, grid)) ? [{ grid, end: first + count }] : [];
+      const texts = inside.flatMap((line) => line.runs);
+      return grid && open.every((one) => areRowsOf(one, grid) && areColumnsOf(one, grid, texts))
+        ? [{ grid, end: first + count }]
+        : [];
     })[0];
     if (found) grids.push(found.grid);
     start = found?.end ?? start + 1;
@@ -80,6 +84,17 @@ function areRowsOf(ruled: Grid, { ys }: Grid): boolean {
     const top = ruled.ys[at] ?? bottom;
     const middles = ys.slice(1).map((y, index) => (y + (ys[index] ?? y)) / 2);
     return middles.filter((y) => top < y && y < bottom).length !== 2;
+  });
+}
+
+/** Whether no column holds texts that have a ruling line between them. */
+function areColumnsOf(ruled: Grid, grid: Grid, runs: readonly Run[]): boolean {
+  const found = new Map<string, number>();
+  return runs.every((run) => {
+    const [between, own] = [cellAt(ruled, run), cellAt(grid, run)];
+    if (between === undefined || own === undefined) return true;
+    const place = [own % (grid.xs.length - 1), Math.floor(between / (ruled.xs.length - 1))].join();
+    return getOrCreate(found, place, () => between) === between;
   });
 }
 

@@ -11,6 +11,9 @@ import type { Run } from "./runs.ts";
 /** In em. */
 const TOUCHING = 0.05;
 const MIN_GAP = 0.15;
+/** In points: how exactly the texts of a column begin or end at the same place, and how many do so at least. */
+const ALIGNED = 1;
+const MIN_ROWS = 3;
 
 /**
  * Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. Also
@@ -58,6 +61,26 @@ export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run
       const next = cells[at + 1]?.left ?? Number.POSITIVE_INFINITY;
       return { ...cell, right: Math.min(cell.right, next - MIN_GAP * run.size) };
     });
+  });
+}
+
+/**
+ * Cuts runs between an amount's column and the next one: where amounts stand at the right of theirs, the texts behind them
+ * are as near as words, and the PDF reader joins them, headings included.
+ */
+export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[] {
+  const ends = runs.filter(({ text }) => isAmount(text)).map(({ right }) => right);
+  const starts = runs.filter(({ text }) => !isAmount(text)).map(({ left }) => left);
+  const isEdge = (x: number, edges: readonly number[]) =>
+    edges.filter((edge) => Math.abs(edge - x) < ALIGNED).length >= MIN_ROWS;
+  return runs.flatMap((run) => {
+    if (run.isRightToLeft || !run.text.trim().includes(" ")) return [run];
+    const words = wordsOf(run, placesIn);
+    const cuts = words.flatMap(({ left }, at) => {
+      const before = words[at - 1];
+      return !before || (isEdge(before.right, ends) && isEdge(left, starts)) ? [at] : [];
+    });
+    return cuts.length > 1 ? cuts.flatMap((cut, at) => joinedWords(words.slice(cut, cuts[at + 1]))) : [run];
   });
 }
 

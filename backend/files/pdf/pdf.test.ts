@@ -573,6 +573,92 @@ test("where cells are as close as words, no cell gets the rest of its neighbour'
   ]);
 });
 
+test("underlined words below each other are no table, though their lines are drawn piece by piece", async () => {
+  const lines = ["11", "16", "25", "28"].flatMap((day, at) => {
+    const y = 180 - at * 20;
+    const pieces = [
+      [100, 111],
+      [111, 121],
+      [121, 132],
+      [132, 142],
+    ];
+    return [
+      ...[
+        put(`第${at + 1}条甲方应于`, 35, y),
+        put("11", 100, y),
+        put("月", 111, y),
+        put(day, 121, y),
+        put("日", 132, y),
+      ],
+      ...[put("前支付全部费用。", 142, y), ...pieces.map(([from, to]) => `${from} ${y - 1.5} m ${to} ${y - 1.5} l S`)],
+    ];
+  });
+  const told = await linesOf(...lines);
+  expect(told?.map((line) => line.replace(/ /g, ""))).toEqual(
+    ["11", "16", "25", "28"].map((day, at) => `第${at + 1}条甲方应于11月${day}日前支付全部费用。`),
+  );
+});
+
+test("without lines between its rows, a ruled table whose cells are centred is told line by line", async () => {
+  const rules = [20, 150, 170].map((y) => `10 ${y} m 250 ${y} l S`);
+  const sides = [10, 130, 180, 250].map((x) => `${x} 20 m ${x} 170 l S`);
+  const rows = [
+    ["Consulting fee, second", "instalment of the year", "1,801.75", "59"],
+    ["Deposit", "", "336.19", "60"],
+    ["Travel to the court of", "appeal and back", "1,474.26", "163"],
+    ["Manual", "", "564.48", "275"],
+  ].flatMap(([name = "", rest = "", amount = "", count = ""], at) => {
+    const y = 134 - at * 30;
+    const texts = rest ? [put(name, 12, y + 6), put(rest, 12, y - 6)] : [put(name, 12, y)];
+    return [...texts, put(amount, 135, y), put(count, 200, y)];
+  });
+  const told = await linesOf(
+    ...rules,
+    put("\\(A\\)", 90, 104),
+    ...sides,
+    ...[put("Item", 12, 157), put("Sum", 135, 157)],
+    put("Count", 200, 157),
+    ...rows,
+  );
+  for (const figures of ["1,801.75 | 59", "336.19 | 60", "1,474.26 | 163", "Manual | 564.48 | 275"])
+    expect(told?.filter((line) => line.endsWith(figures))).toHaveLength(1);
+});
+
+test.each([
+  ["below joined headings", 154.5, []],
+  [
+    "beside a ruling line, however near it is",
+    153,
+    [
+      ...[8, 100, 151.5, 260].map((x) => `${x} 15 m ${x} 178 l S`),
+      ...[15, 160, 178].map((y) => `8 ${y} m 260 ${y} l S`),
+    ],
+  ],
+])("an amount at the right of its column stays out of the text right behind it %s", async (_, left, rules) => {
+  const rows = [
+    ["1", "1,044,745.30", ["恒隆广场南京西路", "办公楼二座"]],
+    ["2", "577,907.86", ["滇池云计算"]],
+    ["3", "343,570.16", ["昆明远山生物制药", "有限公司"]],
+    ["4", "259,960.26", ["王维"]],
+  ] as const;
+  const cells = rows.flatMap(([number, amount, address], row) => {
+    const y = 130 - row * 32;
+    const width = amount.replace(/[,.]/g, "").length * 5.56 + amount.replace(/\d/g, "").length * 2.78;
+    return [
+      ...[put(number, 10, y), put(amount, 150 - width, y)],
+      ...address.map((line, at) => put(line, left, y + (address.length - 1 - at) * 12)),
+    ];
+  });
+  const told = await linesOf(put("No.", 10, 165), put("金额", 130, 165), put("地址", left, 165), ...cells, ...rules);
+  expect(told).toEqual([
+    "No. | 金额 | 地址",
+    "1 | 1,044,745.30 | 恒隆广场南京西路办公楼二座",
+    "2 | 577,907.86 | 滇池云计算",
+    "3 | 343,570.16 | 昆明远山生物制药有限公司",
+    "4 | 259,960.26 | 王维",
+  ]);
+});
+
 test.each([
   ["wraps", [put("Standing order to Bailiffs", 10, 166), put("and Sons, matter 40771", 10, 154)]],
   ["has narrow letters", [`BT 70 Tz /F 10 Tf 10 166 Td (Standing order to Bailiffs and Sons) Tj ET`]],
@@ -763,6 +849,17 @@ test("a word that its cell cuts is whole where it stands so elsewhere, and so is
     "Supply: 8.7/15kV-3x240 | 27713",
     "Pump | 27713",
     "Valve | 93359",
+  ]);
+});
+
+test("a long number goes on in the next line of a text that fills its cell, and in one with room it is two", async () => {
+  const rules = [20, 60, 100].map((y) => `10 ${y} m 180 ${y} l S`);
+  const sides = [10, 105, 180].map((x) => `${x} 20 m ${x} 100 l S`);
+  const full = [put("账号", 14, 84), put("622202130401", 34, 84), put("2345678", 14, 70), put("昆明支行", 52.9, 70)];
+  const short = [put("账号", 14, 44), put("62220213", 34, 44), put("2345678", 14, 30), put("昆明支行", 52.9, 30)];
+  expect(await linesOf(...rules, ...sides, ...full, ...short, put("Fee", 109, 84), put("Rent", 109, 44))).toEqual([
+    "账号6222021304012345678昆明支行 | Fee",
+    "账号62220213 2345678昆明支行 | Rent",
   ]);
 });
 

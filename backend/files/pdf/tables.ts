@@ -37,6 +37,8 @@ const MAX_PITCH = 3;
 /** In em: what is between two lines of a cell, and between texts of one line. */
 const MIN_LEADING = 0.95;
 const SAME_HEIGHT = 0.25;
+/** In em: less than a digit. */
+const SAME_LENGTH = 0.5;
 const MAX_HEADING_ROWS = 3;
 /** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
@@ -319,11 +321,15 @@ function tableOf(
   );
   const level = [...written].flatMap(([cell, runs]) => (upright.has(cell) ? [] : runs));
   const margins = marginsOf([...written].map(([cell, runs]) => gapBeside(runs, xs[cell % width] ?? 0, rightOf(cell))));
+  const rooms = Array.from({ length: isBare ? width : 0 }, (_, column) =>
+    fullLength([...written].flatMap(([cell, runs]) => (cell % width === column ? linesOf(runs) : []))),
+  );
   const inside = new Map(
     [...written].map(([cell, runs]) => {
+      const sides = { width: widthOf(cell), margins, room: rooms[cell % width] };
       return [
         cell,
-        upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, { width: widthOf(cell), margins, words }),
+        upright.has(cell) ? uprightWord(runs, level) : withWholeFigures(runs, { ...sides, words }),
       ] as const;
     }),
   );
@@ -373,6 +379,13 @@ function tableOf(
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
 }
 
+/** How long the lines of a column can be, if different texts end at the same length because they have no more room. */
+function fullLength(lines: readonly Line[]): number | undefined {
+  const lengths = new Map(lines.map((line) => [textOf([line]), line.right - line.left]));
+  const [longest = 0, next = 0] = [...lengths.values()].sort((one, other) => other - one);
+  return longest - next < SAME_LENGTH * (lines[0]?.size ?? 0) ? longest : undefined;
+}
+
 /** The margins that the cells of a table usually have at both sides together. Most texts keep to one of them. */
 export function marginsOf(gaps: readonly number[]): number {
   return 2 * Math.max(0, [...gaps].sort((one, other) => one - other)[gaps.length >> 2] ?? 0);
@@ -417,10 +430,10 @@ export function areFigures(lines: readonly Line[]): boolean {
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
-  const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
-  if (areStaggered(rows) && !long.some(([, lines]) => areStaggered(lines))) return false;
   // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
   if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
+  const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
+  if (areStaggered(rows) && !long.some(([, lines]) => areStaggered(lines))) return false;
   if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;

@@ -5,7 +5,7 @@ import { chartsOf } from "./charts.ts";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
 import { isInRow, type Sheet, withWholeRows } from "./cut-rows.ts";
-import { withFilledGaps, withSingleAmounts, withWholeWords } from "./cutting.ts";
+import { withFilledGaps, withSingleAmounts, withSingleCells, withWholeWords } from "./cutting.ts";
 import { withWholeNumbers } from "./digit-boxes.ts";
 import { type Drawn, doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
@@ -101,13 +101,14 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
   const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));
   const spaced = isTextHidden ? respaced(main.runs) : withoutSpread(main.runs, letters, drawn, main.view);
-  const words = withWholeWords(withSingleAmounts(spaced, placesIn));
+  const words = withWholeWords(withSingleCells(withSingleAmounts(spaced, placesIn), placesIn));
   const read = lineEnds.marked(withFilledGaps(words, placesIn), letters, main.view);
   const ticks = ticksOf(smallShapes(outlines, main.view), read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks), placesIn);
   const notes = await notesOf(page, main.view);
   const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
-  const written = [...withFractions(withUnderlines(struck, rules), rules), ...ticks, ...notes.runs];
+  const underlined = withUnderlines(struck, rules);
+  const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.runs];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
   const pictures = wholePictures(drawing.pictures, main.view);
@@ -119,7 +120,7 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
-  const ruled = gridsOf([...rules, ...missingRules(rules, coloured, runs)]);
+  const ruled = gridsOf([...underlined.rules, ...missingRules(underlined.rules, coloured, runs)]);
   const grids = withBareTables(ruled, written, widths);
   const turned = withoutTurnedCells(main.view, others, grids);
   return {

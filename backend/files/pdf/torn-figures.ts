@@ -41,17 +41,19 @@ interface Cell {
   readonly width: number;
   /** The empty parts at both sides, together. */
   readonly margins: number;
+  /** How long its lines can be, where that is known better than by its sides. */
+  readonly room?: number | undefined;
   /** The words that stand whole elsewhere. */
   readonly words?: ReadonlySet<string>;
 }
 
 export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run[] {
-  const { width, margins, words } = cell;
+  const { width, margins, words, room = width - margins } = cell;
   if (runs.length < 2 || runs.some(({ isBlock, isRightToLeft }) => isBlock || isRightToLeft)) return runs;
   const lines = linesOf(runs).map((line) => ({ ...line, runs: withWholeWords(line.runs) }));
   const code = codeIn(lines, cell);
   if (code && lines[0]?.runs[0]) return [{ ...lines[0].runs[0], text: code }];
-  const known = words && endsInKnownWords(lines, width - margins, words);
+  const known = words && endsInKnownWords(lines, room, words);
   const written: Run[] = [];
   let above: Line | undefined;
   for (const line of lines) {
@@ -63,7 +65,7 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
     const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
     const isOne =
       (isFull && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
-      (above && (known?.has(above) || endsInWord(before, above, line, width - margins)));
+      (above && (known?.has(above) || endsInWord(before, above, line, room)));
     if (first && start && isOne) {
       // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one leaves.
       const isLonger = first.right > start.right;

@@ -34,6 +34,8 @@ const REST_OF_ADDRESS = /^[a-z\d-]*(?:\.[a-z\d-]+)*$/;
 /** Match the two parts of a size such as 1400×700×750mm. */
 const SIZE = /^\d[\d.]*([×*])\d[\d.]*\1\d[\d.]*$/;
 const SIZE_END = /^\d[\d.]*[cm]?m$/;
+/** Matches a number right behind Chinese words. One that stands alone can as well be an item of a list. */
+const AFTER_TEXT = /[\p{Script=Han}，。；：、（]\d+$/u;
 /** Matches the end of a number in brackets, and not that of an item, such as 2) before its text. */
 const BRACKET_END = /^\d+[)）](?:$|[，。；、,.;])/;
 
@@ -139,7 +141,8 @@ export function endsInWord(before: string, line: Line, next: Line, room: number)
   if (EXACT.test(start + end)) return true;
   if (shapeOf(start) === shapeOf(end) || [start, end].some((part) => DATE.test(part) || EXACT.test(part))) return false;
   if ([start, end].every((part) => AMOUNT.test(part))) {
-    const isRest = BRACKET_END.test(textOf([next]).trim()) || (isSure && /^\d+$/.test(end));
+    const isInText = AFTER_TEXT.test(textOf([line]).trim()) && /^\d+$/.test(end);
+    const isRest = BRACKET_END.test(textOf([next]).trim()) || (isSure && /^\d+$/.test(end)) || isInText;
     return isRest && LONG_NUMBER.test(start);
   }
   return isSure || isCut(start, end) || (SIZE.test(start) && SIZE_END.test(end));

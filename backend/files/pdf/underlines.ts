@@ -1,10 +1,10 @@
 /**
  * Notes how far the line below a text goes. Contracts and forms have such lines in the blanks of a sentence, which stand
- * below each other and would else look like the room between two columns.
+ * below each other and would else look like the room between two columns, or like a table with ruling lines.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
-import { type Rule, rulesOf } from "./rules.ts";
+import { type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
 /** In em: how far below the baseline a text is underlined. The lines of tables are lower. */
@@ -14,10 +14,13 @@ const TOUCHING = 0.1;
 /** In points. Programs underline a text and the spaces beside it piece by piece. */
 const MAX_GAP = 0.5;
 
-export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): Run[] {
+/** Gives the runs with their underlines, and the ruling lines, which are all others. */
+export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): { runs: Run[]; rules: Box[] } {
+  const { rows, columns } = rulesOf(rules, MAX_GAP);
   const levels = new Map<number, Rule[]>();
-  for (const row of rulesOf(rules, MAX_GAP).rows) getOrCreate(levels, Math.floor(row.at), () => []).push(row);
-  return runs.map((run) => {
+  for (const row of rows) getOrCreate(levels, Math.floor(row.at), () => []).push(row);
+  const found = new Set<Rule>();
+  const underlined = runs.map((run) => {
     const { left, right, baseline, size } = run;
     const underlines: Rule[] = [];
     for (let level = Math.floor(baseline); level <= baseline + LOWEST * size; level++)
@@ -26,8 +29,19 @@ export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): Run
         if (isBelow && row.from < right + TOUCHING * size && left - TOUCHING * size < row.to) underlines.push(row);
       }
     if (underlines.length === 0) return run;
+    for (const row of underlines) found.add(row);
     const from = Math.min(left, ...underlines.map((row) => row.from));
     const to = Math.max(right, ...underlines.map((row) => row.to));
     return { ...run, underline: { from, to } };
   });
+  // Where a line meets the side of a cell, it is the cell's own, however near its text is.
+  const isSide = (row: Rule) => columns.some((column) => reaches(row, column.at) && reaches(column, row.at));
+  const lines = [...found].filter((row) => !isSide(row));
+  const isUnderline = ({ left, top, right, bottom }: Box) =>
+    right - left > bottom - top &&
+    lines.some((row) => {
+      const distance = (top + bottom) / 2 - row.at;
+      return 0 <= distance && distance <= MAX_GAP && row.from <= left && right <= row.to;
+    });
+  return { runs: underlined, rules: rules.filter((rule) => !isUnderline(rule)) };
 }
