@@ -1,6 +1,5 @@
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   editor,
   editSlide,
@@ -18,7 +17,7 @@ const OFFSET_PX = 12;
 
 /** The latest copies for as long as they stay selected, and the place of the elements that they were made of. */
 let last: { readonly ids: readonly string[]; readonly from: Point } | undefined;
-/** The duplication in progress, since clicks may come faster than copies are made. */
+/** The duplication in progress, since keys may come faster than copies are made. */
 let underWay: { readonly asked: readonly string[]; readonly copies: Promise<readonly string[]> } | undefined;
 
 function cornerOf(ids: readonly string[]): Point {
@@ -75,15 +74,14 @@ export const duplicateSelection: EditorCommand = {
   keys: ["Mod+D"],
   inTextFields: "formatted",
   ...ON_TOP_LEVEL,
-  run: ({ selectedIds }) =>
-    beforeNextKeys(async () => {
-      const earlier = underWay?.asked === selectedIds ? underWay.copies : settle().then(() => selectedIds);
-      const turn = { asked: selectedIds, copies: earlier.then(duplicateOnwards) };
-      underWay = turn;
-      try {
-        await turn.copies;
-      } finally {
-        if (underWay === turn) underWay = undefined;
-      }
-    }),
+  async run({ selectedIds }) {
+    const earlier = underWay?.asked === selectedIds ? underWay.copies : settle().then(() => selectedIds);
+    const turn = { asked: selectedIds, copies: earlier.then(duplicateOnwards) };
+    underWay = turn;
+    try {
+      await turn.copies;
+    } finally {
+      if (underWay === turn) underWay = undefined;
+    }
+  },
 };

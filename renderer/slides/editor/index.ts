@@ -5,7 +5,6 @@ export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } 
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
 export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
 export { announceReady, followDocument } from "./follow-document.ts";
-export { awaitedCommands, beforeNextKeys, isCommandAwaited } from "./next-keys.ts";
 export {
   boundsOfFrames,
   boundsOfPoints,

@@ -92,8 +92,6 @@ export function selectWithKeys(selectedIds: readonly string[]): void {
   if (selectedIds.length > 0) focusStage();
 }
 
-/** Gives the stage the focus. A field that keeps early keys gives it back by itself, after an input method's word. */
 export function focusStage(): void {
-  if (document.activeElement?.hasAttribute("data-keeps-keys")) return;
   document.querySelector<HTMLElement>("[data-stage-area] > [role=application]")?.focus({ preventScroll: true });
 }

@@ -16,18 +16,14 @@ export class Conductor {
   constructor(readonly exit: () => void) {}
 
   /** Loads the slides at the start, and again when somebody changes the deck during the show. */
-  load(slides: readonly RenderSlide[], firstId: string): void {
+  load(slides: readonly RenderSlide[], first: number): void {
     this.#inTurn(async () => {
       this.#scenes.release();
       this.#scenes = new Scenes(slides);
       const { shown } = screen.getState();
-      const placeNow = (id: string | undefined) => slides.findIndex(({ slideId }) => slideId === id);
-      if (!shown) {
-        const first = placeNow(firstId);
-        return this.#enter(first < 0 ? neighbourOf(slides, -1, 1) : first, 1);
-      }
+      if (!shown) return this.#enter(first, 1);
       const { position } = shown;
-      const moved = placeNow(shown.scene.slide.slideId);
+      const moved = slides.findIndex(({ slideId }) => slideId === shown.scene.slide.slideId);
       const scene = await this.#scenes.at(moved < 0 ? Math.min(position.idx, slides.length - 1) : moved);
       if (!scene) return this.exit();
       this.#show(scene, { ...position, idx: scene.index, played: Math.min(position.played, scene.steps.length) });

@@ -3,7 +3,7 @@ import type { RenderSlide, TransitionKind } from "../../../pptx-runtime/contract
 import { ended, getOrCreate } from "../../../shared/index.ts";
 import { type AnimationStep, buildAnimationSteps } from "../animations/index.ts";
 import { prepareSlides } from "../drawing/index.ts";
-import { api, namingIn } from "../editor/index.ts";
+import { api } from "../editor/index.ts";
 import type { Side } from "../transitions/index.ts";
 
 export interface Scene extends Omit<Side, "states"> {
@@ -47,10 +47,12 @@ export class Scenes {
     if (!slide) return undefined;
     return getOrCreate(this.#held, index, () => {
       const { ready, release } = prepareSlides([slide]);
-      const details = namingIn(this.slides, () =>
-        Promise.all([api.getTransition(index), api.getAnimations(index), api.getShapeKeys(index), ready]),
-      );
-      const scene = details.then(([transition, items, shapeKeys]) => ({
+      const scene = Promise.all([
+        api.getTransition(index),
+        api.getAnimations(index),
+        api.getShapeKeys(index),
+        ready,
+      ]).then(([transition, items, shapeKeys]) => ({
         index,
         slide,
         transition,

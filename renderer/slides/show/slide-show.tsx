@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { useStore } from "zustand";
 import type { AudienceDirection, AudienceWish } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
-import { api, goToSlide, placeOf, reportFailure, useEditor } from "../editor/index.ts";
+import { api, goToSlide, reportFailure, useEditor } from "../editor/index.ts";
 import { running } from "./commands.ts";
 import { Conductor } from "./conductor.ts";
 import { Controls } from "./controls.tsx";
@@ -19,8 +19,7 @@ import { t } from "./texts.ts";
 function exit(): void {
   const { shown } = screen.getState();
   running.setState({ show: null });
-  const index = placeOf(shown?.scene.slide.slideId);
-  if (index >= 0) goToSlide(index);
+  if (shown) goToSlide(shown.position.idx);
 }
 
 export function SlideShow() {
@@ -28,7 +27,7 @@ export function SlideShow() {
   return show && <RunningShow {...show} />;
 }
 
-function RunningShow({ mode, firstId }: { readonly mode: PresentationMode; readonly firstId: string }) {
+function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonly first: number }) {
   const { ready, hasAudience, error } = usePresentationSession(mode, exit);
   const [conductor] = useState(() => new Conductor(exit));
   const [tool, setTool] = useState<PointerTool>("arrow");
@@ -38,8 +37,8 @@ function RunningShow({ mode, firstId }: { readonly mode: PresentationMode; reado
 
   useEffect(() => () => conductor.dispose(), [conductor]);
   useEffect(() => {
-    if (ready) conductor.load(slides, firstId);
-  }, [conductor, ready, slides, firstId]);
+    if (ready) conductor.load(slides, first);
+  }, [conductor, ready, slides, first]);
   useEffect(() => {
     if (!error) return;
     reportFailure(error);

@@ -12,7 +12,6 @@ import {
 import { insertContent } from "../arrange/index.ts";
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   type EditorState,
   editor,
@@ -34,9 +33,7 @@ const MAX_TRACKS = 100;
 const MAX_WIDTH_PX = 760;
 const ROW_HEIGHT_PX = 44;
 
-const insertTable = (size: Size) => beforeNextKeys(() => addTable(size), "text");
-
-async function addTable({ rows, cols }: Size): Promise<void> {
+async function insertTable({ rows, cols }: Size): Promise<void> {
   const added = await insertContent(
     ({ wPx, hPx }, isPlaceholder) => ({
       wPx: isPlaceholder ? wPx : Math.min(0.7 * wPx, MAX_WIDTH_PX),

@@ -1,18 +1,9 @@
 /**
- * Keeps what is typed until there is a place for it: while the text editor is opening, and while a command is deciding
- * what is selected. This needs a text field, since input methods can only compose in one.
+ * Keeps what is typed while the text editor is opening. It needs a text field, since input methods can only compose in
+ * one. The field is independent of the single editors, so that nothing is lost while the person tabs from cell to cell.
  */
 import { isComposing } from "../../ui-kit/index.ts";
-import {
-  awaitedCommands,
-  editor,
-  focusStage,
-  frameStyle,
-  isCommandAwaited,
-  isTyping,
-  shownSlide,
-  useEditor,
-} from "../editor/index.ts";
+import { frameStyle, shownSlide, useEditor } from "../editor/index.ts";
 import type { TextTarget } from "./begin.ts";
 import { textFrameOf } from "./frame-look.ts";
 import styles from "./text.module.css";
@@ -30,37 +21,7 @@ let field: HTMLTextAreaElement | null = null;
 let isComposition = false;
 
 export function holdTyping(): void {
-  if (isCommandAwaited() || isTyping(editor.getState())) field?.focus({ preventScroll: true });
-}
-
-export function hold(input: EarlyInput): void {
-  held.push(input);
-}
-
-const endsText = (input: EarlyInput) => input instanceof KeyboardEvent && ["Escape", "F2"].includes(input.key);
-
-/** Delays a command of the clipboard or the history that is meant for what will be selected on the slide. */
-export function holdCommand(run: () => void): boolean {
-  const leadsToSlide = awaitedCommands.getState().some(({ next }) => next === "slide") || held.some(endsText);
-  const isMeantForSlide = isHoldingTyping() && leadsToSlide;
-  if (isMeantForSlide) hold(run);
-  return isMeantForSlide;
-}
-
-/** Gives the focus back to the stage. */
-export function stopHolding(): void {
-  if (!isHoldingTyping()) return;
-  field?.blur();
-  focusStage();
-}
-
-/** Drops the input for a text that can't be opened. It must not get into another one. */
-export function forgetHeld(): void {
-  held.length = 0;
-}
-
-export function isAnythingHeld(): boolean {
-  return held.length > 0;
+  field?.focus({ preventScroll: true });
 }
 
 export function isHoldingTyping(): boolean {
@@ -156,12 +117,8 @@ function takeText(element: HTMLTextAreaElement): void {
 
 function join(element: HTMLTextAreaElement): () => void {
   field = element;
-  // A dialog returns the focus to this field when it closes, even if there is nothing to wait for any more.
-  element.addEventListener("focus", () => {
-    if (isCommandAwaited()) return;
-    if (isTyping(editor.getState())) typing.getState().open?.focus();
-    else stopHolding();
-  });
+  // A dialog returns the focus to this field when it closes, even if the editor has opened meanwhile.
+  element.addEventListener("focus", () => typing.getState().open?.focus());
   element.addEventListener("keydown", onKeyDown);
   element.addEventListener("beforeinput", onBeforeInput);
   element.addEventListener("paste", onPaste);
@@ -183,17 +140,14 @@ function join(element: HTMLTextAreaElement): () => void {
   };
 }
 
-export function EarlyTyping({ target }: { readonly target: TextTarget | null }) {
-  const slide = useEditor(shownSlide);
-  const selectedId = useEditor(({ selectedIds }) => selectedIds[0] ?? "");
-  const found = textFrameOf(slide, target ?? { sourceId: selectedId });
+export function EarlyTyping({ target }: { readonly target: TextTarget }) {
+  const found = textFrameOf(useEditor(shownSlide), target);
   return (
     <div className={styles.slide}>
       <div style={found && frameStyle(found.frame)}>
         <textarea
           ref={join}
           className={styles.early}
-          data-keeps-keys
           aria-label={t.opening()}
           placeholder=" "
           rows={1}

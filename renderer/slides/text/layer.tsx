@@ -9,8 +9,6 @@ import {
   directionOf,
   editor,
   frameStyle,
-  isCommandAwaited,
-  isTyping,
   knownId,
   type Point,
   registerTransientEdit,
@@ -26,7 +24,6 @@ import {
   cutComposition,
   EarlyTyping,
   endOfComposition,
-  forgetHeld,
   holdTyping,
   isComposingEarly,
   isHoldingTyping,
@@ -46,11 +43,12 @@ export function TextEditorLayer() {
   );
   // The editor's code is loaded before the first click. Errors are only reported when the editor is needed.
   useEffect(() => void loadEditor().catch(() => {}), []);
-  const cell = target && "row" in target ? `${target.row}/${target.col}` : "";
+  if (!target) return null;
+  const cell = "row" in target ? `${target.row}/${target.col}` : "";
   return (
     <>
       <EarlyTyping target={target} />
-      {target && <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />}
+      <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />
     </>
   );
 }
@@ -103,7 +101,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
       // If the person has moved to another field meanwhile, that field keeps the focus.
       const isElsewhere = isTextField(document.activeElement) && !isHoldingTyping();
-      opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere && !isCommandAwaited());
+      opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere);
       typing.setState({ caret: null });
       opened.current.takeEarlyTyping();
     }
@@ -126,8 +124,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
     return () => {
       isWanted = false;
       unregister();
-      if (opened.current) opened.current.close();
-      else if (!isTyping(editor.getState()) && !isCommandAwaited()) forgetHeld();
+      opened.current?.close();
       opened.current = undefined;
     };
   }, []);
