@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sidebarOf, startLauncher } from "../driver/index.ts";
+import { sidebarOf, startLauncher, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { CAN_ANNOUNCE_SLEEP, startLoginManager } from "./login-manager.ts";
 import { processesOf } from "./processes.ts";
@@ -20,9 +20,11 @@ test.runIf(CAN_ANNOUNCE_SLEEP)(
 
     system.sleep();
     await app.logged("system suspending");
+    // The browser closes all connections before the computer sleeps. If it woke while it does so, the page couldn't ask
+    // for its session. The test loses its own connection, too, and must connect again.
+    await until("the browser's sleep", () => !app.program.browser.isConnected());
     system.wake();
     await app.logged("post-resume probe (desktopRecoveryId=");
-    // The browser closes its connections before the computer sleeps, so the test must connect again.
     app = await app.rejoin();
     await expect.poll(recovery).toBe("RUNNING acknowledged");
 
