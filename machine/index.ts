@@ -1,5 +1,4 @@
 /** What all processes need of the computer: safe writing and locking of files, hashes, threads and the network. */
-export { attempt } from "./attempt.ts";
 export { cfbKind } from "./files/compound-file.ts";
 export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./files/disk-stamp.ts";
 export {

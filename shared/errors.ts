@@ -20,7 +20,7 @@ export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
-/** What `compute` answers, or `fallback` when it throws. */
+/** Returns the result of `compute`, or `fallback` if it throws, as for data that can be ignored if it is unreadable. */
 export function orElse<Value>(compute: () => Value, fallback: Value): Value {
   try {
     return compute();

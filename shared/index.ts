@@ -1,10 +1,12 @@
 /** Small helpers for the whole project. Nothing here depends on the rest of it. */
+export { ByteReader, unlessBroken } from "./byte-reader.ts";
 export { isOneOf } from "./choices.ts";
 export { commonTexts } from "./common-texts.ts";
 export { CodedError, errorCode, errorMessage, orElse } from "./errors.ts";
 export { FONT_SIZE_SCALES, snapFontSizeScale } from "./font-scale.ts";
 export { FORMAT_COLORS } from "./format-colors.ts";
 export { withCommonDigits } from "./format-languages.ts";
+export { parsedJson } from "./json.ts";
 export { LruCache } from "./lru-cache.ts";
 export { getOrCreate, groupBy } from "./memo.ts";
 export { AsyncMutex } from "./mutex.ts";

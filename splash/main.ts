@@ -45,7 +45,7 @@ async function retry(): Promise<void> {
   if (!answer?.ok) show(false, "请关闭 Lumaro 后重新打开，重试登录。");
 }
 
-/** What most failures advise. */
+/** Saves the logs in a file for the support. Most messages about failures recommend this. */
 async function exportDiagnostics(): Promise<void> {
   element("export").toggleAttribute("disabled", true);
   const answer = await desktop?.invoke({ channel: "recovery.exportDiagnostics" }).catch(() => undefined);

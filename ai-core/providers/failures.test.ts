@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type ModelFailure, modelFailureIn } from "./failures.ts";
 
-/** The status of each refusal suggests another reason, or is used by others for another one. */
+/** Refusals whose reason can only be told by their words: other providers use the same status for other reasons. */
 test.each<[failure: ModelFailure, status: number, words: string]>([
   ["MODEL_UNAUTHORIZED", 400, "API key not valid. Please pass a valid API key."],
   ["MODEL_QUOTA", 429, "已达到 5 小时的使用上限。您的限额将在 2026-12-28 21:00:00 重置。"],

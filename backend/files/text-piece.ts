@@ -6,8 +6,8 @@ export const PIECE_LENGTH = 24_000;
 const NOTE_BYTES = 250;
 
 /**
- * Where the piece that begins at `offset` ends: after a line, or at least between two words. `maxBytes` makes pieces
- * shorter for models with a small context.
+ * The end of the piece that begins at `offset`. It is after a line, or at least between two words. `maxBytes` makes
+ * pieces shorter for models with a small context.
  */
 export function pieceEnd(text: string, offset: number, maxBytes = Number.POSITIVE_INFINITY): number {
   const longest = text.slice(offset, offset + PIECE_LENGTH);

@@ -3,8 +3,8 @@ import { randomUUID } from "node:crypto";
 import { stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { classifyAttachmentName } from "../../ai-core/index.ts";
-import { attempt } from "../../machine/index.ts";
 import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
+import { orElse } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";
 import { mediaTypeOf } from "./file-response.ts";
@@ -43,7 +43,7 @@ export async function describeUpload(backend: Backend, url: string): Promise<Att
 
 export function uploadPath({ settings }: Backend, url: string): string {
   const [, id, encoded = ""] = UPLOAD_ADDRESS.exec(url) ?? [];
-  const name = attempt(() => decodeURIComponent(encoded));
+  const name = orElse(() => decodeURIComponent(encoded), undefined);
   return id && name && name === safeFileName(name)
     ? join(settings.dataRoot, "uploads", id, name)
     : refuse("FILE_NOT_FOUND");

@@ -7,7 +7,7 @@ import {
   type Thread,
   threadRoom,
 } from "../../shared/conversation/index.ts";
-import { compact } from "../../shared/index.ts";
+import { compact, isSameJson } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { findThread } from "../threads/index.ts";
 import { latestRuns } from "./runs.ts";
@@ -58,7 +58,7 @@ export function changeSchedule(
 ): ScheduleTaskRecord {
   const before = scheduleById(backend, id);
   const changed = { ...before, ...change };
-  const isSame = JSON.stringify(changed.trigger) === JSON.stringify(before.trigger);
+  const isSame = isSameJson(changed.trigger, before.trigger);
   const keepsTime = isSame && changed.enabled === before.enabled;
   return save(backend, {
     ...changed,

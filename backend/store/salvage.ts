@@ -4,7 +4,7 @@ import { rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import type { Database, JSValue } from "node-sqlite3-wasm";
-import { withoutTokens } from "../../shared/conversation/index.ts";
+import { withChipsAsNames } from "../../shared/conversation/index.ts";
 import { STORE_NOTICE_FILE, type StoreNotice } from "../../shared/desktop/index.ts";
 import { errorMessage, orElse } from "../../shared/index.ts";
 import { newThread } from "./thread-record.ts";
@@ -101,7 +101,7 @@ function returnLostThreads(database: Database): void {
         WHERE question.thread_id = messages.thread_id AND record ->> 'type' = 'user' ORDER BY position LIMIT 1) AS question
     FROM messages WHERE thread_id NOT IN (SELECT id FROM threads) GROUP BY thread_id ORDER BY min(position)`);
   for (const { id, first, last, question } of lost) {
-    const title = withoutTokens(String(question ?? ""))
+    const title = withChipsAsNames(String(question ?? ""))
       .replace(/\s+/g, " ")
       .trim()
       .slice(0, MAX_TITLE_LENGTH);

@@ -5,7 +5,7 @@ import {
   QUICK_ACTIONS,
   stripKnownMentions,
   type Thread,
-  withoutTokens,
+  withChipsAsNames,
 } from "../../shared/conversation/index.ts";
 import { isOneOf } from "../../shared/index.ts";
 import { allAgents } from "../agents/index.ts";
@@ -20,7 +20,7 @@ const WHOLE_CLAUSES = /^(.{10,})(?:[，。；：！？]|[,.;:!?] )/u;
  * if there is no other text.
  */
 export function titleFrom(content: string): string {
-  const words = content.replace(CHIPS, "").trim() || withoutTokens(content).trim();
+  const words = content.replace(CHIPS, "").trim() || withChipsAsNames(content).trim();
   const line = words.replace(/\n.*/s, "").replace(/\s+/g, " ").trim();
   const characters = Array.from(
     new Intl.Segmenter().segment(line.slice(0, TITLE_LENGTH * 16)),

@@ -1,5 +1,5 @@
 import { SEARCH_ENGINES, type SearchEngineId } from "../../shared/conversation/index.ts";
-import { errorMessage } from "../../shared/index.ts";
+import { errorMessage, parsedJson } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { fetchModel } from "../network/index.ts";
 import { ENGINES, type FoundPage } from "./engines.ts";
@@ -45,15 +45,7 @@ async function ask(
     redirect: "error",
   });
   const answer = await response.text();
-  const pages = response.ok ? ENGINES[engine].pages.safeParse(parsed(answer)).data : undefined;
+  const pages = response.ok ? ENGINES[engine].pages.safeParse(parsedJson(answer)).data : undefined;
   if (!pages) throw new Error(`HTTP ${response.status} ${answer.slice(0, 300)}`);
   return pages;
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

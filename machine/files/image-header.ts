@@ -1,6 +1,5 @@
 /** Reads the type and the size of an image from its first bytes, without decoding it. */
-import { photoOrientation, TiffStructure } from "../../shared/index.ts";
-import { attempt } from "../attempt.ts";
+import { orElse, photoOrientation, TiffStructure } from "../../shared/index.ts";
 
 export type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";
 
@@ -42,7 +41,7 @@ export function imageType(bytes: Uint8Array): ImageType | undefined {
 /** Undefined if the format is unknown, or if the header is incomplete or contains no size. */
 export function readImageHeader(bytes: Uint8Array): ImageHeader | undefined {
   const format = formatOf(bytes);
-  const size = attempt(() => format?.size(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)));
+  const size = orElse(() => format?.size(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)), undefined);
   return format && size && { type: format.type, width: size[0], height: size[1] };
 }
 

@@ -1,6 +1,5 @@
 import { isPidAlive } from "@quorvel/service-host/processes";
-import { isRecord } from "../../shared/index.ts";
-import { attempt } from "../attempt.ts";
+import { isRecord, parsedJson } from "../../shared/index.ts";
 
 /** The content of a lock file. */
 export interface LockRecord {
@@ -23,7 +22,7 @@ export function formatLockRecord(record: LockRecord): string {
 
 /** The fields that identify the owner of a lock. Undefined if the content lacks them. */
 export function parseLockRecord(text: string): LockHolder | undefined {
-  const record: unknown = attempt(() => JSON.parse(text));
+  const record: unknown = parsedJson(text);
   if (!isRecord(record)) return undefined;
   const { token, processId, heartbeatAt } = record;
   const complete = typeof token === "string" && typeof processId === "number" && typeof heartbeatAt === "string";

@@ -2,7 +2,7 @@
 export { type CustomGeometryModel, parseCustGeom } from "./custom-geometry/custom-geometry.ts";
 export { connectorBezier, connectorPoints, isConnectorPreset } from "./preset-geometry/connectors.ts";
 export { PathB } from "./preset-geometry/path-builder.ts";
-export { ADJUST_UNITS, type AdjustValues, D2R, ellipsePoint, type Point } from "./preset-geometry/preset-frame.ts";
+export { ADJUST_UNITS, type AdjustValues, ellipsePoint, type Point } from "./preset-geometry/preset-frame.ts";
 export { PRESET_SHAPE_NAMES } from "./preset-geometry/preset-names.ts";
 export { pathGeometry, presetOutline } from "./preset-geometry/preset-outline.ts";
 export { type PresetPaths, presetPath } from "./preset-geometry/preset-path.ts";

@@ -2,7 +2,7 @@
  * Corrects ops of agents that are almost valid. If a mistake has only one possible meaning, it is corrected and the
  * agent is told. Everything else is refused.
  */
-import { compact, deepCopy, isOneOf, isRecord } from "../../shared/index.ts";
+import { compact, deepCopy, isOneOf, isRecord, isSameJson } from "../../shared/index.ts";
 import type { OpRecord } from "../ops/index.ts";
 import {
   GuidedError,
@@ -76,7 +76,7 @@ function correctMisspeltFields(repair: Repair, allowed: readonly string[]): void
       if (meant in fields) continue;
       rename(repair, key, meant);
       movedFrom.set(meant, key);
-    } else if (JSON.stringify(fields[key]) === JSON.stringify(fields[meant])) {
+    } else if (isSameJson(fields[key], fields[meant])) {
       delete fields[key];
       hints.push(`${path}.${key} → ${path}.${meant} (duplicate of ${path}.${first})`);
     } else {

@@ -1,5 +1,5 @@
 /** Computes with rectangles. */
-import { maxOf, minOf } from "../../shared/index.ts";
+import { maxOf, minOf, RADIANS_PER_DEGREE } from "../../shared/index.ts";
 import type { PxRect, RenderSlide } from "../render/index.ts";
 
 export type Edge = "left" | "right" | "top" | "bottom";
@@ -15,7 +15,7 @@ export function pageRect({ widthPx, heightPx }: RenderSlide): PxRect {
 /** The upright box around a rectangle that is turned about its middle. */
 export function turnedBounds({ x, y, w, h }: PxRect, degrees: number): PxRect {
   if (degrees % 180 === 0) return { x, y, w, h };
-  const angle = (degrees * Math.PI) / 180;
+  const angle = degrees * RADIANS_PER_DEGREE;
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const [width, height] = [w * cos + h * sin, w * sin + h * cos];
   return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height };
@@ -24,7 +24,7 @@ export function turnedBounds({ x, y, w, h }: PxRect, degrees: number): PxRect {
 /** The bounding box of a rectangle that is rotated about the middle of another. */
 export function turnedAbout(rect: PxRect, pivot: PxRect, degrees: number): PxRect {
   if (degrees === 0) return rect;
-  const angle = (degrees * Math.PI) / 180;
+  const angle = degrees * RADIANS_PER_DEGREE;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const [x, y] = [pivot.x + pivot.w / 2, pivot.y + pivot.h / 2];
   const [dx, dy] = [rect.x + rect.w / 2 - x, rect.y + rect.h / 2 - y];

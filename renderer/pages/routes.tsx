@@ -13,7 +13,7 @@ import {
 } from "../conversation/index.ts";
 import { later } from "../ui-kit/index.ts";
 
-// Asked for at once, but run only when the page has asked who is signed in.
+// The script is requested at once, and rendered when it is known who is signed in.
 const firstScreen = import("./first-screen.tsx");
 const SignedIn = later(
   firstScreen.then((screen) => screen.SignedIn),

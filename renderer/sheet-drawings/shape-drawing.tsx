@@ -171,7 +171,7 @@ const ALIGNMENT: Readonly<Record<string, CSSProperties["textAlign"]>> = { ctr: "
 const ANCHORS: Readonly<Record<string, CSSProperties["justifyContent"]>> = { ctr: "center", b: "flex-end" };
 
 interface TextProps extends Pick<Props, "shape" | "field"> {
-  /** What the outline takes off the box. */
+  /** The distances between the edges of the box and the area for text, which depends on the outline. */
   readonly margins: ReturnType<typeof presetTextMargins>;
 }
 

@@ -14,7 +14,10 @@ declare class EditContext extends EventTarget {
 export type TypingHost = HTMLElement & { editContext?: EditContext | null };
 
 interface Typist {
-  /** What an input method is still writing. Returns where in the window that shows, for its list of words. */
+  /**
+   * Called with the text that an input method is composing. Returns its position in the window, beside which the input
+   * method shows its candidates.
+   */
   onComposing(text: string): DOMRect | undefined;
   /** Empty when the word was given up. */
   onTyped(text: string): void;

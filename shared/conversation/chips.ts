@@ -17,6 +17,6 @@ export function chipsIn(text: string): Chip[] {
 }
 
 /** Replaces each chip by its name, as people would read the text aloud. */
-export function withoutTokens(text: string): string {
+export function withChipsAsNames(text: string): string {
   return text.replace(CHIPS, "$2");
 }

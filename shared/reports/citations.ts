@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { parsedJson } from "./json.ts";
+import { parsedJson } from "../index.ts";
 
 const AnchorSchema = z.object({
   /** The id of the anchor's entry in `citations`. */

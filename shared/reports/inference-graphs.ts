@@ -1,7 +1,6 @@
 /** Graphs that lead from a report's sources to one of its conclusions. */
 import { z } from "zod";
-import { isRecord } from "../index.ts";
-import { parsedJson } from "./json.ts";
+import { isRecord, parsedJson } from "../index.ts";
 
 /** Larger graphs are refused before their layout is computed. */
 export const GRAPH_LIMITS = { graphs: 200, nodes: 100, edges: 300 };

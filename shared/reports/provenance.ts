@@ -2,7 +2,7 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { z } from "zod";
-import { parsedJson } from "./json.ts";
+import { parsedJson } from "../index.ts";
 
 const MAX_PROVENANCE_BYTES = 256 * 1024;
 export const MAX_HIGHLIGHT_RANGES = 1000;

@@ -6,8 +6,8 @@ interface Memory {
 }
 
 /**
- * Uses full keys in the engine's caches. It replaces long keys by a hash, which may be the same for different keys.
- * Among thousands of records, one formula would then get another's value.
+ * Uses full keys in the engine's caches. The engine replaces long keys by a hash, which may be the same for different
+ * keys. With thousands of records, a formula would sometimes get the value of another one.
  */
 export function rememberByWholeKeys(): void {
   const memory = Object.getPrototypeOf(FORMULA_REF_TO_ARRAY_CACHE) as Memory;

@@ -16,23 +16,25 @@ const RENDER_RECONCILE_IDLE_MS = 32;
 type Fetched = { readonly deck?: DeckState; readonly slides?: readonly ChangedSlide[] };
 
 export function scheduleRenderRefresh(bridge: Bridge, binding: Binding, stale: Staleness): void {
-  owe(binding, stale);
+  markStale(binding, stale);
   clearTimeout(binding.refreshTimer);
   binding.refreshTimer = setTimeout(() => void refresh(bridge, binding), RENDER_RECONCILE_IDLE_MS);
 }
 
 /** Fetches the whole deck, after events were lost or a request has failed. */
 export function requestFullSync(bridge: Bridge, binding: Binding, fullSyncReason: string): void {
-  owe(binding, { slideIndices: [], fullSyncReason });
+  markStale(binding, { slideIndices: [], fullSyncReason });
   void refresh(bridge, binding);
 }
 
-export async function querySlide(bridge: Bridge, slideIndex: number | string): Promise<Omit<ChangedSlide, "size">> {
-  const { slide, revision, stateId, ...found } = await query<ChangedSlide>(bridge, { kind: "slide", slideIndex });
-  return { slideIndex: found.slideIndex, slide, revision, stateId };
+/** Asks for a slide by its place or its id. */
+export async function querySlide(bridge: Bridge, wanted: number | string): Promise<Omit<ChangedSlide, "size">> {
+  const named = typeof wanted === "string" ? { slideId: wanted } : { slideIndex: wanted };
+  const { slideIndex, slide, revision, stateId } = await query<ChangedSlide>(bridge, { kind: "slide", ...named });
+  return { slideIndex, slide, revision, stateId };
 }
 
-function owe(binding: Binding, stale: Staleness): void {
+function markStale(binding: Binding, stale: Staleness): void {
   const slideIndices = [...new Set([...(binding.stale?.slideIndices ?? []), ...stale.slideIndices])];
   binding.stale = { ...binding.stale, ...stale, slideIndices };
 }
@@ -49,11 +51,12 @@ async function refresh(bridge: Bridge, binding: Binding): Promise<void> {
   if (!("error" in outcome)) {
     // Others may go on editing all the time, so there may never be a moment at which nothing is left to fetch.
     if (deliver(bridge, binding, outcome)) noteDrawn(binding, outcome.deck?.revision ?? heard);
-    else owe(binding, stale);
-  } else if (stale.fullSyncReason === undefined) owe(binding, { ...stale, fullSyncReason: "render-query-failed" });
+    else markStale(binding, stale);
+  } else if (stale.fullSyncReason === undefined)
+    markStale(binding, { ...stale, fullSyncReason: "render-query-failed" });
   else {
     // The next attempt is made at the next change, and not at once.
-    owe(binding, stale);
+    markStale(binding, stale);
     const { error } = outcome;
     bridge.listeners.refreshFailed.emit({
       code: errorCode(error) ?? "SLIDES_REFRESH_FAILED",

@@ -4,7 +4,7 @@
  * executor is prepared, and the program quits.
  */
 import { extname } from "node:path";
-import { errorMessage, isRecord, orElse } from "../../../shared/index.ts";
+import { errorMessage, isRecord, parsedJson } from "../../../shared/index.ts";
 import { appendLog, type Installation, type LogLevel } from "../../base/index.ts";
 import { probeGet } from "../probe.ts";
 import { stageUpdateExecutor, type UpdateExecutorLaunch } from "./executor.ts";
@@ -109,7 +109,7 @@ async function findInstaller(request: UpdateInstallRequest, apiUrl: string): Pro
     throw notReady(`install-ready returned status ${status}`);
   }
   log("install-ready ok, parsing response");
-  const answer: unknown = orElse(() => JSON.parse(body), undefined);
+  const answer: unknown = parsedJson(body);
   if (answer === undefined) throw notReady("install-ready returned non-JSON");
   const { status: outcome, filePath, error: complaint } = isRecord(answer) ? answer : {};
   if (outcome !== "success" || typeof filePath !== "string" || !filePath) {

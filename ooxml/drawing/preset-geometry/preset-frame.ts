@@ -57,7 +57,7 @@ export function transposedFrame(frame: PresetFrame): PresetFrame {
   return { ...frame, w: frame.h, h: frame.w, hc: frame.vc, vc: frame.hc };
 }
 
-/** Short, for formulas that are full of angles. */
+/** A short name within this folder, whose formulas are full of angles. */
 export const D2R = RADIANS_PER_DEGREE;
 
 /** The point at a parametric angle: 0° is the right end, 90° the bottom. */

@@ -30,7 +30,7 @@ export class Dialogs {
   colorScheme: ColorScheme | undefined;
   readonly #openWindow: (size: Size) => Promise<DialogOwner>;
   #lastFolder: string | undefined;
-  /** Where the last file was to be saved, which the folder may have refused since. */
+  /** The last path that was chosen for saving. The file may not exist, since the save can have failed. */
   #lastSave: string | undefined;
   #hasSystemPicker = true;
 

@@ -1,6 +1,6 @@
 /** Finds what a page shows at a point, as far as that can be told without painting it. */
 import { mixColors } from "../../../ooxml/drawing/portable.ts";
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { RenderFill, ShapeRenderNode } from "../../render/index.ts";
 import { hexAlpha, insideRings, outlineRings } from "../../render/portable.ts";
 import { holdsPoint } from "../rectangles.ts";
@@ -38,7 +38,7 @@ export function isInOutline(shape: ShapeRenderNode, x: number, y: number): boole
 export function coversPoint(layer: Layer, x: number, y: number): boolean {
   const { shape } = layer;
   const { w, h, rotationDeg } = (shape ?? layer.node).box;
-  const angle = (rotationDeg * Math.PI) / 180;
+  const angle = rotationDeg * RADIANS_PER_DEGREE;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const [dx, dy] = [x - layer.x - layer.w / 2, y - layer.y - layer.h / 2];
   const [ownX, ownY] = [w / 2 + dx * cos + dy * sin, h / 2 + dy * cos - dx * sin];

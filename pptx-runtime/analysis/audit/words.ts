@@ -1,6 +1,6 @@
 /** Finds words that have outgrown their place, and run past the page's edge or onto one of the template's shapes. */
 import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
-import { maxOf } from "../../../shared/index.ts";
+import { maxOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { PxRect, RenderSlide, TextLayout } from "../../render/index.ts";
 import { type Edge, holdsPoint, intersectionArea, overshoots, unionRect } from "../rectangles.ts";
 import { percent } from "../wording.ts";
@@ -117,7 +117,7 @@ function columnsOf({ x, y, w, h }: PxRect): Point[][] {
 
 /** Rotates a point with its frame, around the frame's centre. */
 function turned({ x, y, w, h, node }: Frame, [atX, atY]: Point): Point {
-  const angle = (node.box.rotationDeg * Math.PI) / 180;
+  const angle = node.box.rotationDeg * RADIANS_PER_DEGREE;
   const [midX, midY] = [x + w / 2, y + h / 2];
   const [dx, dy] = [atX - midX, atY - midY];
   return [midX + dx * Math.cos(angle) - dy * Math.sin(angle), midY + dx * Math.sin(angle) + dy * Math.cos(angle)];

@@ -2,7 +2,7 @@
  * Sets the texts of cards that agents draw in a deck without such cards: a heading, and what it says below. Where the
  * agent leaves their sizes open, they stand in the middle of the card.
  */
-import { groupBy, isRecord, maxOf } from "../../../shared/index.ts";
+import { getOrCreate, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -67,20 +67,22 @@ function setAlike(
   // The text on cards with figures is mostly small notes.
   const ownPx = Math.round((figures ? undefined : house.cardPx) ?? runningPx);
   const isCentred = (plain ?? figures)?.[0]?.base.words?.looks[0]?.format.align === "center";
-  const set = (px: number) => cards.map((op) => inSizes(op, px, isCentred));
-  const heightsAt = (px: number) => [...set(px), usualCard(px)].map((op) => frameHeight(op, box.w, padding));
-  const heightAt = (px: number) => ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heightsAt(px), 0);
-  // Larger text must not need more lines: a single character on the last one would look worse.
-  const isLarger = (px: number) => {
-    const own = heightsAt(ownPx);
-    return heightAt(px) <= ROOMY * box.h && heightsAt(px).every((h, at) => h <= (px / ownPx) * (own[at] ?? 0));
+  const sizes = new Map<number, ReturnType<typeof setAt>>();
+  const setAt = (px: number) => {
+    const set = cards.map((op) => inSizes(op, px, isCentred));
+    const heights = [...set, usualCard(px)].map((op) => frameHeight(op, box.w, padding));
+    return { set, heights, height: ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heights, 0) };
   };
+  const at = (px: number) => getOrCreate(sizes, px, () => setAt(px));
+  // Larger text must not need more lines: a single character on the last one would look worse.
+  const needsNoMoreLines = (px: number) =>
+    at(px).heights.every((height, card) => height <= (px / ownPx) * (at(ownPx).heights[card] ?? 0));
   const px = largestFit(
     [Math.max(ownPx, Math.round(runningPx)), ownPx, ...SMALLER.map((share) => share * ownPx)],
-    (each) => (each > ownPx ? isLarger(each) : heightAt(each) <= box.h),
+    (each) => (each > ownPx ? at(each).height <= ROOMY * box.h && needsNoMoreLines(each) : at(each).height <= box.h),
   );
-  const top = padding + Math.max(0, Math.round((box.h - heightAt(px)) / 2));
-  return set(px).map((op, at) => [cards[at] ?? op, inFrame(op, padding, top)]);
+  const top = padding + Math.max(0, Math.round((box.h - at(px).height) / 2));
+  return at(px).set.map((op, card) => [cards[card] ?? op, inFrame(op, padding, top)]);
 }
 
 function usualCard(fontSize: number): OpRecord {

@@ -1,4 +1,6 @@
 /** Chooses how a new page begins: as a copy of one of the deck's pages, or as an empty page of a layout. */
+
+import { isSameJson } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   intersectionArea,
@@ -121,12 +123,8 @@ function hasOwnFrame(model: ModelPage | undefined, { slides, layoutPage }: NewPa
   const slide = model && slides[model.slideIndex];
   if (!slide) return false;
   const empty = slide.layoutPath === undefined ? undefined : layoutPage?.(slide.layoutPath);
-  const hasGround = slide.bgOwn === true && !isDeepEqual(slide.background, empty?.background);
+  const hasGround = slide.bgOwn === true && !isSameJson(slide.background, empty?.background);
   return hasGround || withPageAdded(slides, model, anchor + 1).onPage.length > 0;
-}
-
-function isDeepEqual(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other);
 }
 
 function takesText(layout: TemplateLayout, page: RenderSlide): boolean {

@@ -52,10 +52,11 @@ export const parseOpen = parserOf(
   z.strictObject({ pathGrant: z.string().regex(/^grant:[\w-]{1,240}$/), fitWidthPx: z.number().min(320).max(4096) }),
 );
 export const parseQuery = parserOf(
-  z.discriminatedUnion("kind", [
+  z.union([
     bound({ kind: z.literal("full-state") }),
     bound({ kind: z.literal("document-status") }),
-    bound({ kind: z.literal("slide"), slideIndex: z.union([slideIndex, token]) }),
+    bound({ kind: z.literal("slide"), slideIndex }),
+    bound({ kind: z.literal("slide"), slideId: token }),
   ]),
 );
 export const parseViewPatch = parserOf(bound(viewPatchSchema.shape));

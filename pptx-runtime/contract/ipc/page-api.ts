@@ -125,7 +125,7 @@ export interface DocumentEvents {
 export interface NativeControls {
   open(request?: { fitWidthPx?: number }): Promise<SlidesIpcResult<NativeOpenResult>>;
   /** A slide can also be named by its id, which finds it wherever others have moved it. */
-  query(request: DocumentQuery | { kind: "slide"; slideIndex: string }): Promise<SlidesIpcResult<SlidesQueryResult>>;
+  query(request: DocumentQuery | { kind: "slide"; slideId: string }): Promise<SlidesIpcResult<SlidesQueryResult>>;
   updateView(patch: ViewPatch): Promise<SlidesIpcResult<{ status: "updated" }>>;
   beginCloseAccess(reason: "window-closed"): Promise<SlidesIpcResult<AccessCloseResult>>;
   resolveCloseAccess(handle: string, decision: "save" | "discard"): Promise<SlidesIpcResult<AccessCloseResult>>;

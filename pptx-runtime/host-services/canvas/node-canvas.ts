@@ -1,7 +1,7 @@
 /** Paints on a canvas in Node. Its package has type declarations of its own, although it follows the standard. */
 import { createRequire } from "node:module";
 import type { Canvas } from "@napi-rs/canvas";
-import { attempt } from "../../../machine/index.ts";
+import { orElse } from "../../../shared/index.ts";
 import type { Bitmap, CanvasPlatform, Scratch } from "../../paint/index.ts";
 
 type Library = typeof import("@napi-rs/canvas");
@@ -12,7 +12,7 @@ let library: Library | null | undefined;
 
 /** The canvas library. Undefined on systems that it doesn't support. */
 function canvasLibrary(): Library | undefined {
-  library ??= attempt(() => load("@napi-rs/canvas") as Library) ?? null;
+  library ??= orElse(() => load("@napi-rs/canvas") as Library, null);
   return library ?? undefined;
 }
 
@@ -41,9 +41,9 @@ export async function decodeInNode(bytes: Uint8Array): Promise<Bitmap> {
 /** Decodes a picture synchronously. Undefined if that isn't possible, or the bytes are no picture. */
 export function decodeAtOnce(bytes: Uint8Array): Bitmap | undefined {
   const image = new (required().Image)();
-  const isRead = attempt(() => {
+  const isRead = orElse(() => {
     image.src = Buffer.from(bytes);
     return image.complete && image.width > 0;
-  });
+  }, undefined);
   return isRead ? (image as unknown as Bitmap) : undefined;
 }

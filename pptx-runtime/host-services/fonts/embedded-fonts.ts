@@ -1,5 +1,5 @@
-import { attempt, sha256 } from "../../../machine/index.ts";
-import { getOrCreate } from "../../../shared/index.ts";
+import { sha256 } from "../../../machine/index.ts";
+import { getOrCreate, orElse } from "../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../file/index.ts";
 import { rankFaces } from "./discovery/face-ranking.ts";
 import { type FontEntry, fontEntry } from "./font-entry.ts";
@@ -29,7 +29,7 @@ export function buildEmbeddedOverlay(fonts: readonly EmbeddedFontFace[], owner?:
   const inSlot = (key: string, style: FaceStyle) => {
     for (const font of fonts) {
       if (styleCode(font) !== styleCode(style) || fontKey(font.family) !== key) continue;
-      const entry = entries.has(font) ? entries.get(font) : attempt(() => embeddedEntry(font, owner));
+      const entry = entries.has(font) ? entries.get(font) : orElse(() => embeddedEntry(font, owner), undefined);
       entries.set(font, entry);
       if (entry) return entry;
     }

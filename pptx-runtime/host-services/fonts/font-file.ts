@@ -1,7 +1,6 @@
 /** Reads font files. One that can't be read has no faces. */
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
-import { attempt } from "../../../machine/index.ts";
-import { clamp } from "../../../shared/index.ts";
+import { clamp, orElse } from "../../../shared/index.ts";
 import { extractFaceFrom, type FontSource } from "./sfnt/extract-face.ts";
 import { type FaceDirEntry, readFaceDirFrom } from "./sfnt/face-directory.ts";
 
@@ -16,7 +15,7 @@ export type InstalledFace = FaceDirEntry & FaceLocation;
  * Reads only the table directories and names of a file: a few kilobytes, although the file can have tens of megabytes.
  */
 export function facesInFile(path: string): InstalledFace[] {
-  return attempt(() => readFileFaceDir(path))?.map((face) => ({ ...face, path })) ?? [];
+  return orElse(() => readFileFaceDir(path), []).map((face) => ({ ...face, path }));
 }
 
 function readFileFaceDir(path: string): FaceDirEntry[] {
@@ -31,7 +30,7 @@ function readFileFaceDir(path: string): FaceDirEntry[] {
 
 /** Reads a face as a separate font file. */
 export function readFaceBytes({ path, offset }: FaceLocation): Uint8Array | undefined {
-  return attempt(() => withFile(path, (file) => extractFaceFrom(file, offset)));
+  return orElse(() => withFile(path, (file) => extractFaceFrom(file, offset)), undefined);
 }
 
 function withFile<Answer>(path: string, use: (file: FontSource) => Answer): Answer {

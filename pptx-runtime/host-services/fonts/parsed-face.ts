@@ -1,6 +1,5 @@
 import type { Face } from "harfbuzzjs";
-import { attempt } from "../../../machine/index.ts";
-import { clamp, getOrCreate } from "../../../shared/index.ts";
+import { clamp, getOrCreate, orElse } from "../../../shared/index.ts";
 import { FaceInstance } from "./face-instance.ts";
 import { type FontEngine, fontEngine } from "./font-engine.ts";
 import { type FaceFacts, readFaceFacts } from "./sfnt/face-facts.ts";
@@ -26,17 +25,18 @@ export class ParsedFace {
     this.#engine = engine;
     this.#face = new engine.Face(new engine.Blob(bytes));
     // The engine only reads kerning from GPOS, whereas a page also uses the older table.
-    if (!this.#face.getTableFeatureTags("GPOS").includes("kern")) this.#kernTable = attempt(() => readKernTable(bytes));
+    if (!this.#face.getTableFeatureTags("GPOS").includes("kern"))
+      this.#kernTable = orElse(() => readKernTable(bytes), undefined);
     this.defaultInstance = this.instantiate({});
   }
 
   /** Parses a font with a single face. Undefined if it is invalid, or the engine hasn't loaded. */
   static parse(bytes: Uint8Array): ParsedFace | undefined {
     const engine = fontEngine();
-    return attempt(() => {
+    return orElse(() => {
       const facts = readFaceFacts(bytes);
       return engine && facts && new ParsedFace(engine, bytes, facts);
-    });
+    }, undefined);
   }
 
   get isVariable(): boolean {

@@ -3,8 +3,7 @@
  * bytes, and registers each under the family name that is used in the layout. There is one store for the process.
  */
 
-import { attempt } from "../../../machine/index.ts";
-import { LruCache } from "../../../shared/index.ts";
+import { LruCache, orElse } from "../../../shared/index.ts";
 import { type FaceLocation, readFaceBytes } from "./font-file.ts";
 import { type FaceStyle, styleCode } from "./font-key.ts";
 import { sharedRegistry } from "./font-registry.ts";
@@ -58,7 +57,7 @@ export function listPrivateFontFaces(): PrivateFaceInfo[] {
 export function getPrivateFontData(id: string): Uint8Array | undefined {
   const face = privateFaces.get(id)?.face;
   if (!face) return undefined;
-  return "data" in face ? attempt(() => extractFace(face.data, face.offset)) : readFaceBytes(face);
+  return "data" in face ? orElse(() => extractFace(face.data, face.offset), undefined) : readFaceBytes(face);
 }
 
 /** Removes a document from the owners of faces. Those without any other owner are deleted. */

@@ -1,5 +1,4 @@
-import { attempt } from "../../../machine/index.ts";
-import { LruCache } from "../../../shared/index.ts";
+import { LruCache, orElse } from "../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../file/index.ts";
 import { graphemes, HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../render/index.ts";
 import { COMPLEX_SCRIPT_FAMILIES } from "./discovery/substitutes.ts";
@@ -50,7 +49,7 @@ export function createSystemFontMetrics(
    */
   function entryFor(text: string, style: TextRunStyle): FontEntry | undefined {
     const own = resolveEntry(style);
-    const serves = (entry: FontEntry) => attempt(() => advanceWidth(entry, text, style)) !== undefined;
+    const serves = (entry: FontEntry) => orElse(() => advanceWidth(entry, text, style), undefined) !== undefined;
     if (!hasComplexScript(text) || (own && serves(own))) return own;
     for (const fontFamily of COMPLEX_SCRIPT_FAMILIES) {
       const entry = resolveEntry({ fontFamily, fontSizePx: style.fontSizePx, bold: style.bold, italic: style.italic });
@@ -82,18 +81,19 @@ export function createSystemFontMetrics(
     metrics: (style) => resolveEntry(style)?.font.metrics(style.fontSizePx) ?? HEURISTIC.metrics(style),
     measure(text, style) {
       const entry = entryFor(text, style);
-      const width = entry && attempt(() => advanceWidth(entry, text, style));
+      const width = entry && orElse(() => advanceWidth(entry, text, style), undefined);
       if (width !== undefined) return width;
       const isPatched = entry && !hasComplexScript(text);
       return (
-        (isPatched ? attempt(() => patchedWidth(entry, text, style)) : undefined) ?? HEURISTIC.measure(text, style)
+        (isPatched ? orElse(() => patchedWidth(entry, text, style), undefined) : undefined) ??
+        HEURISTIC.measure(text, style)
       );
     },
     displayFamily: (style, text) => entryFor(text, style)?.family ?? style.fontFamily,
     substituted: (style) => resolveEntry(style)?.substituted ?? false,
     runInkBounds(text, style) {
       const entry = resolveEntry(style);
-      return entry && attempt(() => certifiedInk(entry, text, style));
+      return entry && orElse(() => certifiedInk(entry, text, style), undefined);
     },
   };
 }

@@ -1,8 +1,9 @@
 /** Reads the approximate colours of a picture by area, for choosing the colours of elements on it. */
 import { createRequire } from "node:module";
 import { decode as decodePng } from "fast-png";
-import { attempt, readImageHeader } from "../../../machine/index.ts";
+import { readImageHeader } from "../../../machine/index.ts";
 import { rgbToHex } from "../../../ooxml/drawing/portable.ts";
+import { orElse } from "../../../shared/index.ts";
 
 interface Pixels {
   readonly width: number;
@@ -40,7 +41,7 @@ export function pictureColors(dataUrl: string): string[][] | undefined {
   if (!known.has(dataUrl)) {
     const [oldest] = known.size >= MAX_KEPT ? known.keys() : [];
     if (oldest !== undefined) known.delete(oldest);
-    const pixels = dataUrl.length <= MAX_BYTES ? attempt(() => pixelsOf(dataUrl)) : undefined;
+    const pixels = dataUrl.length <= MAX_BYTES ? orElse(() => pixelsOf(dataUrl), undefined) : undefined;
     known.set(dataUrl, pixels && cellsOf(pixels));
   }
   return known.get(dataUrl);

@@ -1,7 +1,7 @@
 /** Replaces the colours of SVG images that use the theme. They name the colour of each part in a CSS class. */
 
-import { attempt } from "../../../machine/index.ts";
 import { parseClrMap, parseTheme, resolveSchemeColor, type ThemeModel } from "../../../ooxml/drawing/portable.ts";
+import { orElse } from "../../../shared/index.ts";
 import type { OpenedPptx, PackageArchive } from "../../file/index.ts";
 
 export const THEME_CLASS_PREFIX = "MsftOfcThm_";
@@ -34,7 +34,7 @@ const SVG_THEME_SLOTS = new Map([
  * the image stays as it is.
  */
 export function retintThemedSvg(svg: string, { deck, archive }: OpenedPptx, slidePath = deck.slides[0]?.path): string {
-  const theme = slidePath === undefined ? undefined : attempt(() => slideTheme(archive, slidePath));
+  const theme = slidePath === undefined ? undefined : orElse(() => slideTheme(archive, slidePath), undefined);
   if (!theme) return svg;
   return svg.replace(THEMED_RULE_RE, (rule, slot: string, kind: string) => {
     const name = SVG_THEME_SLOTS.get(slot.toLowerCase());

@@ -1,8 +1,7 @@
 import { createRequire } from "node:module";
 import type * as UTIF from "utif2";
-import { attempt } from "../../../machine/index.ts";
 import { bufferView } from "../../../ooxml/index.ts";
-import { clamp, TiffStructure } from "../../../shared/index.ts";
+import { clamp, orElse, TiffStructure } from "../../../shared/index.ts";
 import { encodePng } from "../../file/index.ts";
 
 const load = createRequire(import.meta.url);
@@ -40,7 +39,7 @@ interface ConvertedImage {
 
 /** Converts the largest page of a TIFF to a PNG, since pages can't show TIFFs. Undefined if it can't be decoded. */
 export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
-  return attempt(() => {
+  return orElse(() => {
     if (!hasFiniteDirectories(bytes)) return undefined;
     const file = bufferView(bytes);
     const [page] = decoder()
@@ -53,7 +52,7 @@ export function tiffToPng(bytes: Uint8Array): ConvertedImage | undefined {
     const { width, height } = page;
     const data = tagValue(page, TAG.photometric) === PHOTOMETRIC_CMYK ? cmykToRgba(page) : decoder().toRGBA8(page);
     return { png: encodePng({ width, height, data, channels: 4 }), width, height };
-  });
+  }, undefined);
 }
 
 function hasCredibleSize(page: UTIF.IFD, fileSize: number): boolean {

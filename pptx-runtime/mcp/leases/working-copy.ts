@@ -3,8 +3,8 @@
  */
 import { lstat, readFile, realpath, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
-import { attempt, liesIn, unlessMissing } from "../../../machine/index.ts";
-import { errorCode, isRecord } from "../../../shared/index.ts";
+import { liesIn, unlessMissing } from "../../../machine/index.ts";
+import { errorCode, isRecord, parsedJson } from "../../../shared/index.ts";
 import { createBlankPptx } from "../../file/index.ts";
 import { outputScopeError, withinAuthorizedScope } from "../files/authorized-scope.ts";
 import type { Lease } from "./records.ts";
@@ -44,7 +44,7 @@ export async function validateCopy(lease: Lease, workingPath: string, requestId:
 
 /** The backend writes the receipt when it copies a template. */
 function receiptProblem(text: string, path: string, wantedRequestId: string | undefined): string | undefined {
-  const receipt: unknown = attempt(() => JSON.parse(text));
+  const receipt: unknown = parsedJson(text);
   if (!isRecord(receipt)) return " is not valid JSON; copy the template again.";
   const { schemaVersion, workingPath, sourcePath, requestId } = receipt;
   if (schemaVersion !== 1) return ` schemaVersion is ${schemaVersion}; expected 1. Copy the template again.`;

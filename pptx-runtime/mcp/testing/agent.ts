@@ -5,7 +5,7 @@
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { CallToolResultSchema } from "@modelcontextprotocol/sdk/types.js";
-import { attempt } from "../../../machine/index.ts";
+import { parsedJson } from "../../../shared/index.ts";
 import { LIVE_MCP_CAPABILITY_HEADER } from "../portable.ts";
 
 /** Any JSON from the server. A test that expects something else fails. */
@@ -38,7 +38,7 @@ export async function connectAgent(url: string, capability?: string) {
     const [text = "", meta = "null"] = whole.split(/\n<session-meta>|<\/session-meta>$/);
     const image = content.find((item) => item.type === "image");
     const png = image && Buffer.from(image.data, "base64");
-    return { isError, text, json: attempt(() => JSON.parse(text)), meta: JSON.parse(meta), png };
+    return { isError, text, json: parsedJson(text), meta: JSON.parse(meta), png };
   }
 
   /** Calls a tool. Throws if it fails, or if anything that it does after its write fails. */

@@ -144,7 +144,7 @@ async function review(written: Written, before: DeckSnapshot, call: ToolCall, { 
       ...(audit ? auditTouchedPages(written, found) : absoluteAudit(snapshot, touched, before)),
       layoutWhitespace: formatLayoutWhitespace(snapshot, touched),
     }),
-    // It asks for more content, which nobody wants on a page that the agent has found in the deck.
+    // This report asks for more content, which nobody wants on a page that the agent has found in the deck.
     layoutDensity: formatLayoutDensity(snapshot, ownPages),
     ...(await packWarnings(snapshot, touched)),
   };

@@ -38,11 +38,13 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
   setChart: (op) => legendPos(op.at("patch").record("{series?,categories?,title?,...}")),
 };
 
-/** Checks an op's fields. The omitted ones are set by the program itself, so errors don't mention them. */
+/** The fields that only the program itself sets. Errors don't mention them. */
+const INTERNAL_FIELDS = words("themed shrinkage ofColor likeCol");
+
 export function validateOpShape(sent: OpRecord, index: number): void {
-  const { themed: _, shrinkage: __, ofColor: ___, likeCol: ____, ...record } = sent;
-  const name = isOpName(record.op) ? record.op : undefined;
-  const op = new Probe(record.op, `ops[${index}]`, record);
+  const name = isOpName(sent.op) ? sent.op : undefined;
+  const fields = Object.entries(sent).filter(([field]) => !INTERNAL_FIELDS.includes(field));
+  const op = new Probe(sent.op, `ops[${index}]`, Object.fromEntries(fields));
   const ownFields = name && OP_TOP_LEVEL_FIELDS[name];
   if (ownFields) op.keys([...OP_SHARED_FIELDS, ...ownFields]);
   op.at("target").keys(OP_TARGET_FIELDS);

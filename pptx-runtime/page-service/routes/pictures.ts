@@ -103,15 +103,11 @@ export const PICTURE_ROUTES = {
       const kind = isRecording ? "video" : source;
       // A recording can't be chosen again, so it is kept even if its slide was deleted.
       const present = call.workspace.presentDeck(call.accessToken);
-      const isHomeless = isRecording && !present.slideIds.includes(call.shown.slideIds[slideIndex] ?? "");
-      const place = isHomeless ? Math.min(slideIndex, present.slideIds.length - 1) : slideIndex;
+      const isElsewhere = isRecording && !present.slideIds.includes(call.shown.slideIds[slideIndex] ?? "");
+      const place = isElsewhere ? Math.min(slideIndex, present.slideIds.length - 1) : slideIndex;
       const op = slideOp("addMedia", place, { kind, bytes, ext, name, offset });
-      return (
-        (await addToSlide(isHomeless ? { ...call, shown: present } : call, place, op)) ?? {
-          error: "unsupported" as const,
-          ext,
-        }
-      );
+      const added = await addToSlide(isElsewhere ? { ...call, shown: present } : call, place, op);
+      return added ?? { error: "unsupported" as const, ext };
     }),
 
   async addImageBytes(call, picture) {

@@ -6,6 +6,7 @@ import type { CanvasPlatform } from "../surface.ts";
 interface ShapeFigures {
   readonly filled: readonly Figure[];
   readonly stroked: readonly Figure[];
+  /** The faces that look lit or shaded. */
   readonly lit?: Figure;
   readonly shaded?: Figure;
 }

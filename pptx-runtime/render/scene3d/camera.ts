@@ -1,5 +1,6 @@
 /** The cameras of 3D scenes. Some only rotate or mirror the box. */
-import { D2R, type Point } from "../../../ooxml/drawing/portable.ts";
+import type { Point } from "../../../ooxml/drawing/portable.ts";
+import { RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { Scene3DModel } from "../../file/index.ts";
 import { rotToDeg } from "../tree/index.ts";
 import { CAMERA_PRESETS, type CameraPreset } from "./camera-presets.ts";
@@ -74,8 +75,8 @@ type Projection = Pick<Camera, "project" | "sees">;
 
 function parallelProjection({ skewAmount, skewAngle }: CameraPreset, w: number, h: number): Projection {
   // The angle is measured from the left, so that the depth of a "Right" preset is visible on the right.
-  const skewX = -(skewAmount / 100) * Math.cos(skewAngle * D2R);
-  const skewY = (skewAmount / 100) * Math.sin(skewAngle * D2R);
+  const skewX = -(skewAmount / 100) * Math.cos(skewAngle * RADIANS_PER_DEGREE);
+  const skewY = (skewAmount / 100) * Math.sin(skewAngle * RADIANS_PER_DEGREE);
   return {
     project: ([x, y, z]) => [x - z * skewX + w / 2, y - z * skewY + h / 2],
     // A wall that is seen edge-on must not become visible because of rounding errors.

@@ -1,6 +1,6 @@
 /** The faces of a prism as flat paths in painting order: either shaded, or as the lines of a wireframe. */
-import { D2R, hexToRgb, PathB, rgbToHex } from "../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../shared/index.ts";
+import { hexToRgb, PathB, rgbToHex } from "../../../ooxml/drawing/portable.ts";
+import { compact, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { Scene3DModel } from "../../file/index.ts";
 import { type ExtrusionFace, type RenderFill, rotToDeg, type ShapeRenderNode } from "../tree/index.ts";
 import type { Camera } from "./camera.ts";
@@ -101,7 +101,7 @@ function ringsPath(rings: readonly (readonly Vector[])[], camera: Camera): strin
 }
 
 function turnDeg(from: Vector, at: Vector, to: Vector): number {
-  const heading = (a: Vector, b: Vector) => Math.atan2(b[1] - a[1], b[0] - a[0]) / D2R;
+  const heading = (a: Vector, b: Vector) => Math.atan2(b[1] - a[1], b[0] - a[0]) / RADIANS_PER_DEGREE;
   const turn = Math.abs(heading(at, to) - heading(from, at));
   return Math.min(turn, 360 - turn);
 }

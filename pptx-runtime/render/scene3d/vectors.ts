@@ -2,7 +2,7 @@
  * Vectors and matrices for 3D scenes. In shape space, x points to the right, y down and z towards the viewer. Angles
  * are in degrees.
  */
-import { D2R } from "../../../ooxml/drawing/portable.ts";
+import { RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 
 export type Vector = readonly [x: number, y: number, z: number];
 /** A matrix as three rows. It is multiplied by column vectors. */
@@ -41,7 +41,7 @@ function matMul([a, b, c]: Matrix, right: Matrix): Matrix {
 }
 
 function rotX(deg: number): Matrix {
-  const [cos, sin] = [Math.cos(deg * D2R), Math.sin(deg * D2R)];
+  const [cos, sin] = [Math.cos(deg * RADIANS_PER_DEGREE), Math.sin(deg * RADIANS_PER_DEGREE)];
   return [
     [1, 0, 0],
     [0, cos, sin],
@@ -50,7 +50,7 @@ function rotX(deg: number): Matrix {
 }
 
 function rotY(deg: number): Matrix {
-  const [cos, sin] = [Math.cos(deg * D2R), Math.sin(deg * D2R)];
+  const [cos, sin] = [Math.cos(deg * RADIANS_PER_DEGREE), Math.sin(deg * RADIANS_PER_DEGREE)];
   return [
     [cos, 0, -sin],
     [0, 1, 0],
@@ -59,7 +59,7 @@ function rotY(deg: number): Matrix {
 }
 
 export function rotZ(deg: number): Matrix {
-  const [cos, sin] = [Math.cos(deg * D2R), Math.sin(deg * D2R)];
+  const [cos, sin] = [Math.cos(deg * RADIANS_PER_DEGREE), Math.sin(deg * RADIANS_PER_DEGREE)];
   return [
     [cos, sin, 0],
     [-sin, cos, 0],

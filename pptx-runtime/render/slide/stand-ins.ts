@@ -1,6 +1,5 @@
 /** Placeholders for content that the model doesn't support: a diagram's preview, or a labelled chip. */
-import { D2R } from "../../../ooxml/drawing/portable.ts";
-import { maxOf } from "../../../shared/index.ts";
+import { maxOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { GroupElement, PassthroughElement, PassthroughKind, ShapeElement } from "../../file/index.ts";
 import { type PlaceholderChipNode, type RenderBox, rotToDeg } from "../tree/index.ts";
 import { nodeBase } from "./node-context.ts";
@@ -35,7 +34,7 @@ export function previewGroup({ id, anchor, transform }: PassthroughElement, chil
 
 /** The bottom-right corner of the box around a rotated shape. */
 function farCorner({ transform: { offset, rot } }: ShapeElement): { x: number; y: number } {
-  const [cos, sin] = [Math.cos(rotToDeg(rot) * D2R), Math.sin(rotToDeg(rot) * D2R)];
+  const [cos, sin] = [Math.cos(rotToDeg(rot) * RADIANS_PER_DEGREE), Math.sin(rotToDeg(rot) * RADIANS_PER_DEGREE)];
   const [halfW, halfH] = [offset.cx / 2, offset.cy / 2];
   return {
     x: offset.x + halfW + Math.abs(halfW * cos) + Math.abs(halfH * sin),

@@ -1,5 +1,4 @@
-import { D2R } from "../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../shared/index.ts";
+import { compact, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import type { GlowModel, ReflectionModel, ShadowModel } from "../../file/index.ts";
 import type { RenderGlow, RenderReflection, RenderShadow } from "./styles.ts";
 import { emuToPx, type Viewport } from "./viewport.ts";
@@ -13,8 +12,8 @@ export function resolveShadow(shadow: ShadowModel | undefined, { scale }: Scaled
   return compact<RenderShadow>({
     color,
     blurPx: emuToPx(shadow.blurRad, scale),
-    offsetX: Math.cos(dirDeg * D2R) * distPx,
-    offsetY: Math.sin(dirDeg * D2R) * distPx,
+    offsetX: Math.cos(dirDeg * RADIANS_PER_DEGREE) * distPx,
+    offsetY: Math.sin(dirDeg * RADIANS_PER_DEGREE) * distPx,
     distPx,
     dirDeg,
     inner: shadow.inner || undefined,

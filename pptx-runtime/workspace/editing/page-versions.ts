@@ -21,7 +21,10 @@ interface PageChange {
   writer?: string;
 }
 
-/** What a page shows at most a moment after a change. Whoever has seen less is taken to have seen none of it. */
+/**
+ * How many changes are kept. Pages draw a change after a moment, and so lack far fewer. For one that lacks more, every
+ * element counts as replaced.
+ */
 const MAX_CHANGES = 1000;
 
 /**

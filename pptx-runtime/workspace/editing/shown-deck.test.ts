@@ -37,3 +37,18 @@ test("each edit reaches the slide that was meant, or none if that is gone, whate
   }
   expect([landed > 50, gone > 5, placed.size > 5]).toEqual([true, true, true]);
 });
+
+test("after the deletion of a slide that the page doesn't show, edits still reach the right slides", async () => {
+  const { workspace, token, edit, snapshot } = await editing();
+  const shown = workspace.presentDeck(token);
+  await edit({ op: "duplicateSlide", target: { slide: 0 } });
+  const added = workspace.presentDeck(token).slideIds[1] ?? "";
+  const commands = [{ op: "deleteSlide", target: { slide: added } }, move(2, 77)];
+  const { transaction } = await workspace.mutateBatch(token, {
+    commands,
+    shown,
+    expectedRevision: () => snapshot().revision,
+  });
+  expect(transaction.records?.at(-1)).toMatchObject({ slideId: shown.slideIds[2] });
+  expect(workspace.presentDeck(token).slideIds).toEqual(shown.slideIds);
+});

@@ -100,6 +100,10 @@ function assertUnchanged(
   }
 }
 
+function removeAt(list: string[], index: number): void {
+  if (index >= 0) list.splice(index, 1);
+}
+
 /** The order of the slides on the page and in the document, while the ops of a transaction change both. */
 class TwoOrders {
   readonly #shown: string[];
@@ -121,12 +125,13 @@ class TwoOrders {
   follow(op: OpRecord): OpRecord | [] {
     const { slide } = targetOf(op);
     const at = typeof slide === "number" ? slide : this.#shown.indexOf(String(slide));
-    const index = at < 0 ? -1 : this.#indexOf(at);
+    // A slide that the page doesn't show can only be named by its id.
+    const index = at < 0 ? this.#present.indexOf(String(slide)) : this.#indexOf(at);
     const directed = typeof slide === "number" ? { ...op, target: { ...targetOf(op), slide: index } } : op;
     switch (op.op) {
       case "deleteSlide":
-        this.#shown.splice(at, 1);
-        this.#present.splice(index, 1);
+        removeAt(this.#shown, at);
+        removeAt(this.#present, index);
         return directed;
       case "duplicateSlide":
       case "addBlankSlide":
@@ -134,8 +139,9 @@ class TwoOrders {
         this.#add(at + 1, index + 1);
         return directed;
       case "moveSlide": {
-        const [id = ""] = this.#shown.splice(at, 1);
-        this.#present.splice(index, 1);
+        const id = this.#present[index] ?? "";
+        removeAt(this.#shown, at);
+        removeAt(this.#present, index);
         const to = this.#gapAt(Number(op.to));
         this.#shown.splice(Number(op.to), 0, id);
         this.#present.splice(to, 0, id);

@@ -32,8 +32,8 @@ export function createCatalogue<Content extends object>(ask: () => Promise<Conte
   }
 
   /**
-   * Shows a change of the person's at once, and takes it back if `store` fails. Answers that don't know of it yet can't
-   * undo it.
+   * Shows a change at once, and reverts it if `store` fails. Until it is stored, it is also applied to newly loaded
+   * content, which may lack it.
    */
   async function change(own: Change<Content>, store: () => Promise<unknown>): Promise<void> {
     unconfirmed.add(own);

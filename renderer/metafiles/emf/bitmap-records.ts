@@ -26,7 +26,7 @@ function readRect(data: Reader): Rect {
 /** All block transfers have the same layout. Those that stretch the source end with its size. */
 function readTransfer(data: Reader, isStretched: boolean) {
   const into = readRect(data.skip(BOUNDS));
-  const [mode, [x, y]] = [data.take(4), readPair(data)];
+  const [mode, [x, y]] = [data.part(4), readPair(data)];
   const dib = readRecordDib(data.skip(SOURCE_CONTEXT));
   const [w, h] = isStretched ? readPair(data) : [Math.abs(into.w), Math.abs(into.h)];
   return { into, mode, dib, part: { x, y, w, h } };

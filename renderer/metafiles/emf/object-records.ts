@@ -1,3 +1,4 @@
+import { unlessBroken } from "../../../shared/index.ts";
 import { type Device, selectObject } from "../gdi/device.ts";
 import { decodeDib } from "../gdi/dib.ts";
 import {
@@ -10,7 +11,7 @@ import {
   readFont,
   STOCK_OBJECTS,
 } from "../gdi/objects.ts";
-import { leniently, type Reader, type Step, type Steps } from "../reader.ts";
+import type { Reader, Step, Steps } from "../reader.ts";
 import { readRecordDib } from "./bitmap-records.ts";
 import { EMR } from "./record-types.ts";
 
@@ -37,7 +38,7 @@ function readExtendedPen(data: Reader): Pen {
 
 const createPatternBrush = creating((data) =>
   patternBrush(
-    leniently(() => {
+    unlessBroken(() => {
       const dib = readRecordDib(data.skip(4));
       return dib && decodeDib(dib);
     }),

@@ -1,8 +1,9 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
+import { unlessBroken } from "../../../shared/index.ts";
 import { createDevice, type Device } from "../gdi/device.ts";
 import { chain, scaling, translation } from "../matrix.ts";
 import { createPlusPlayer, playPlusComment } from "../plus/player.ts";
-import { leniently, type Reader, type Steps } from "../reader.ts";
+import type { Reader, Steps } from "../reader.ts";
 import { createMetafileCanvas, type Job, mayPlayOn } from "../target.ts";
 import { BITMAP_STEPS } from "./bitmap-records.ts";
 import { CSS_PX_PER_MM, parseEmfHeader } from "./header.ts";
@@ -33,9 +34,9 @@ export async function playEmf(job: Job, file: Reader): Promise<Bitmap | null> {
     const [type = 0, size = 0] = file.at(file.offset).list("u32", 2);
     if (type === EMR.EOF || size < RECORD_HEAD || size > file.left) break;
     // Offsets within a record are measured from its start, so the reader includes the record's head.
-    const record = file.take(size).skip(RECORD_HEAD);
+    const record = file.part(size).skip(RECORD_HEAD);
     const steps = plus.hasTheCanvas ? SETTING_STEPS : ALL_STEPS;
-    const pending = leniently(() =>
+    const pending = unlessBroken(() =>
       type === EMR.COMMENT ? playPlusComment(plus, record) : steps[type]?.(device, record),
     );
     if (pending instanceof Promise) await pending;

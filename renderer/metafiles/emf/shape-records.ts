@@ -69,7 +69,7 @@ function paintPath(ink: Ink): Step<Device> {
  */
 function gradientFill(device: Device, data: Reader): void {
   const [vertexCount = 0, count = 0, mode] = data.skip(BOUNDS).list("u32", 3);
-  const vertices = data.take(16 * vertexCount);
+  const vertices = data.part(16 * vertexCount);
   const vertexAt = (index: number) => {
     const vertex = vertices.at(16 * index, 16);
     return { at: readPair(vertex), rgb: vertex.list("u16", 3).map((channel) => channel >> 8) };
@@ -129,10 +129,10 @@ export const SHAPE_STEPS: Steps<Device> = {
   },
   [EMR.FILLRGN](device, data) {
     const [size, brush] = [data.skip(BOUNDS).u32(), objectAt(device, data.u32())];
-    if (brush?.kind === "brush") fillWith(device, readRegion(data.take(size)), brush);
+    if (brush?.kind === "brush") fillWith(device, readRegion(data.part(size)), brush);
   },
   [EMR.PAINTRGN]: (device, data) =>
-    fillWith(device, readRegion(data.take(data.skip(BOUNDS).u32())), device.state.brush),
+    fillWith(device, readRegion(data.part(data.skip(BOUNDS).u32())), device.state.brush),
   [EMR.GRADIENTFILL]: gradientFill,
   [EMR.BEGINPATH]: (device) => Object.assign(device, { inPath: true, path: [] }),
   [EMR.ABORTPATH]: (device) => Object.assign(device, { inPath: false, path: [] }),

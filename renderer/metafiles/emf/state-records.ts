@@ -86,7 +86,7 @@ function selectClipRegion({ state, deviceToCanvas }: Device, data: Reader): void
   const [size, mode] = [data.u32(), REGION_MODES[data.u32()]];
   if (size === 0 && mode === "replace") state.clipRegion = undefined;
   if (size === 0 || !mode) return;
-  const outline = readRegion(data.take(Math.min(size, data.left)));
+  const outline = readRegion(data.part(Math.min(size, data.left)));
   if (outline.length > 0)
     state.clipRegion = combineClipShape(state.clipRegion, clipShape(deviceToCanvas, outline), mode);
 }

@@ -1,7 +1,8 @@
+import { unlessBroken } from "../../../shared/index.ts";
 import { fromGlyphIndices } from "../fonts.ts";
 import type { Device } from "../gdi/device.ts";
 import { decodeText, drawText } from "../gdi/text.ts";
-import { leniently, type Step, type Steps } from "../reader.ts";
+import type { Step, Steps } from "../reader.ts";
 import { EMR } from "./record-types.ts";
 import { readBox, readPair } from "./state-records.ts";
 
@@ -15,7 +16,7 @@ function extTextOut(isWide: boolean): Step<Device> {
     const at = readPair(data.skip(28));
     const [count = 0, textOffset = 0, options = 0] = data.list("u32", 3);
     const box = options & ETO_NO_RECT ? undefined : readBox(data);
-    const advances = leniently(() => {
+    const advances = unlessBroken(() => {
       const [offset, stride] = [data.u32(), options & ETO_PDY ? 2 : 1];
       return offset
         ? data
@@ -45,7 +46,7 @@ export const TEXT_STEPS: Steps<Device> = {
     const at = readPair(data);
     const [count = 0, options = 0] = data.list("u32", 5);
     const box = options & ETO_NO_RECT ? undefined : readBox(data);
-    const text = options & ETO_SMALL_CHARS ? decodeText(data.take(count).bytes, 0).text : data.utf16(count);
+    const text = options & ETO_SMALL_CHARS ? decodeText(data.take(count), 0).text : data.utf16(count);
     drawText(device, at, { text }, options, box);
   },
 };

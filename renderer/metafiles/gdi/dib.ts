@@ -1,6 +1,7 @@
 /** Device-independent bitmaps. */
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
-import { leniently, type Reader } from "../reader.ts";
+import { unlessBroken } from "../../../shared/index.ts";
+import type { Reader } from "../reader.ts";
 import type { MetafileHost } from "../target.ts";
 
 /** Red, green, blue and alpha, row by row from the top. */
@@ -44,7 +45,7 @@ export function readDib(info: Reader, bits?: Reader): Dib {
     return (red << 16) | (green << 8) | blue;
   });
   if (width <= 0 || height === 0 || width * Math.abs(height) > MAX_PIXELS) throw new RangeError("No such bitmap");
-  const rest = (bits ?? info.take(info.left)).bytes;
+  const rest = (bits ?? info.part(info.left)).bytes;
   return { width, height: Math.abs(height), bottomUp: height > 0, depth, compression, palette, masks, bits: rest };
 }
 
@@ -130,6 +131,6 @@ export function toBitmap(host: MetafileHost, { width, height, data }: Pixels): B
 export async function dibBitmap(host: MetafileHost, dib: Dib, withAlpha = false): Promise<Bitmap | undefined> {
   if (dib.compression === BI_JPEG || dib.compression === BI_PNG)
     return host.decodeImage(dib.bits).catch(() => undefined);
-  const pixels = leniently(() => decodeDib(dib, withAlpha));
+  const pixels = unlessBroken(() => decodeDib(dib, withAlpha));
   return pixels && toBitmap(host, pixels);
 }

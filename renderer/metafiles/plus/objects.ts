@@ -1,9 +1,10 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
+import { unlessBroken } from "../../../shared/index.ts";
 import { type ClipRegion, COMBINE_MODES, combineClipRegions, EMPTY_SHAPE } from "../clip.ts";
 import type { Typeface } from "../fonts.ts";
 import { toBitmap } from "../gdi/dib.ts";
 import { type Outline, rectangle } from "../outline.ts";
-import { leniently, type Reader } from "../reader.ts";
+import type { Reader } from "../reader.ts";
 import type { Job } from "../target.ts";
 import { type PlusBrush, type PlusPen, parseEmfPlusBrushObject, parseEmfPlusPen } from "./brushes.ts";
 import { parseEmfPlusPath, readRect } from "./values.ts";
@@ -46,7 +47,7 @@ export function parseEmfPlusObject(job: Job, type: number, data: Reader): PlusOb
       return { kind: "plus-region", region: parseRegionNode(data.skip(8)) };
     case 5: {
       const isMetafile = data.skip(4).u32() === 2;
-      const bitmap = isMetafile ? job.playNested(data.take(data.skip(4).u32())) : readBitmap(job, data);
+      const bitmap = isMetafile ? job.playNested(data.part(data.skip(4).u32())) : readBitmap(job, data);
       return { kind: "plus-image", isMetafile, bitmap: bitmap.catch(() => null) };
     }
     case 6: {
@@ -76,7 +77,7 @@ export function parseEmfPlusObject(job: Job, type: number, data: Reader): PlusOb
 
 async function readBitmap({ host }: Job, data: Reader): Promise<Bitmap | null> {
   const [width = 0, height = 0, stride = 0, format = 0, isCompressed] = data.list("i32", 5);
-  const { bytes } = data.take(data.left);
+  const bytes = data.take(data.left);
   if (isCompressed) return host.decodeImage(bytes);
   const [size, alphaKind] = PIXEL_FORMATS[format] ?? [];
   if (!size || width <= 0 || height <= 0 || stride < width * size || stride * height > bytes.length) return null;
@@ -100,8 +101,8 @@ function parseRegionNode(data: Reader, depth = 0): ClipRegion {
   if (type === NODE_INFINITE) return undefined;
   if (type === NODE_RECT) return [{ outline: rectangle(readRect(data)), fillRule: "evenodd" }];
   if (type === NODE_PATH) {
-    const path = data.take(data.i32());
-    const outline = leniently(() => parseEmfPlusPath(path));
+    const path = data.part(data.i32());
+    const outline = unlessBroken(() => parseEmfPlusPath(path));
     return [outline ? { outline, fillRule: "evenodd" } : EMPTY_SHAPE];
   }
   if (type !== NODE_EMPTY) console.warn(`parseRegionNode: unknown node type 0x${type.toString(16)}`);

@@ -1,6 +1,6 @@
-import { sumOf } from "../../../shared/index.ts";
+import { sumOf, unlessBroken } from "../../../shared/index.ts";
 import { IDENTITY, type Matrix } from "../matrix.ts";
-import { leniently, Reader } from "../reader.ts";
+import { Reader } from "../reader.ts";
 import { mayPlayOn, type Target } from "../target.ts";
 import { DRAWING_STEPS } from "./drawing-records.ts";
 import type { Graphics, PlusSteps } from "./graphics.ts";
@@ -22,7 +22,7 @@ export function createPlusPlayer(target: Target, deviceToCanvas: Matrix): Graphi
 
 /** Plays the EMF+ records in a comment of an EMF file. Other comments are ignored. */
 export function playPlusComment(graphics: Graphics, comment: Reader): Promise<void> | undefined {
-  const records = comment.take(Math.min(comment.u32(), comment.left));
+  const records = comment.part(Math.min(comment.u32(), comment.left));
   return records.u32() === SIGNATURE ? playRecords(graphics, records) : undefined;
 }
 
@@ -30,18 +30,18 @@ async function playRecords(graphics: Graphics, records: Reader): Promise<void> {
   while (records.left >= RECORD_HEAD && mayPlayOn(graphics.target)) {
     const [type, flags, size] = [records.u16(), records.u16(), records.u32() - RECORD_HEAD];
     if (size < 0 || size > records.skip(4).left) return;
-    const data = records.take(size);
-    if (type === PLUS.Header) graphics.dpi = leniently(() => data.skip(8).u32()) || graphics.dpi;
+    const data = records.part(size);
+    if (type === PLUS.Header) graphics.dpi = unlessBroken(() => data.skip(8).u32()) || graphics.dpi;
     // After this record, the classic records are also drawn until the next EMF+ record.
     graphics.hasTheCanvas = type !== PLUS.GetDC;
-    const pending = leniently(() => STEPS[type]?.(graphics, data, flags));
+    const pending = unlessBroken(() => STEPS[type]?.(graphics, data, flags));
     if (pending instanceof Promise) await pending;
   }
 }
 
 function defineObject(graphics: Graphics, data: Reader, flags: number): void {
   const total = flags & CONTINUED ? data.u32() : 0;
-  graphics.pieces.push(data.take(data.left).bytes);
+  graphics.pieces.push(data.take(data.left));
   const size = sumOf(graphics.pieces.map((piece) => piece.length));
   if (size < total) return;
   const whole = new Uint8Array(size);

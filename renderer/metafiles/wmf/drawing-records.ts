@@ -33,7 +33,7 @@ function readRect(data: Reader): Rect {
 
 /** Text is padded to whole words. */
 function readBytes(data: Reader, count: number): Uint8Array {
-  return data.take(Math.min(count + (count % 2), data.left)).bytes.subarray(0, count);
+  return data.take(Math.min(count + (count % 2), data.left)).subarray(0, count);
 }
 
 function poly(closed: boolean, readCounts: (data: Reader) => number[]): Step<Device> {
@@ -54,7 +54,7 @@ function transfer(device: Device, data: Reader, operation: number, part: Rect, c
   if (data.left < 8 + MIN_BITMAP_SIZE) return blit(device, readRect(data.skip(data.left - 8)), operation);
   const into = readRect(data);
   const size = { w: part.w || Math.abs(into.w), h: part.h || Math.abs(into.h) };
-  const dib = readDib(data.take(data.left));
+  const dib = readDib(data.part(data.left));
   const within = { ...part, w: Math.min(size.w, dib.width), h: Math.min(size.h, dib.height) };
   return blitDib(device, into, operation, { dib, part: within, countsRowsAsStored });
 }

@@ -1,6 +1,6 @@
-import { sumOf } from "../../../shared/index.ts";
+import { sumOf, unlessBroken } from "../../../shared/index.ts";
 import type { Rect } from "../outline.ts";
-import { leniently, type Reader } from "../reader.ts";
+import type { Reader } from "../reader.ts";
 import { META } from "./record-types.ts";
 import { readArguments, readPair } from "./state-records.ts";
 
@@ -45,7 +45,7 @@ export function* wmfRecords(records: Reader): Generator<[type: number, data: Rea
   while (records.left >= RECORD_HEAD) {
     const [size, type] = [2 * records.u32() - RECORD_HEAD, records.u16()];
     if (type === META.EOF || size < 0 || size > records.left) return;
-    yield [type, records.take(size)];
+    yield [type, records.part(size)];
   }
 }
 
@@ -61,7 +61,7 @@ function firstWindow(records: Reader): Rect {
     if (!found.get(type))
       found.set(
         type,
-        leniently(() => data.list("i16", 2)),
+        unlessBroken(() => data.list("i16", 2)),
       );
   }
   const [[y = 0, x = 0], [h, w]] = [found.get(META.SETWINDOWORG) ?? [], found.get(META.SETWINDOWEXT) ?? []];
@@ -94,7 +94,7 @@ function spanOf(data: Reader): number[] {
 function drawnBounds(records: Reader): Rect {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const [type, data] of wmfRecords(records.at(0))) {
-    const points = leniently(() => REACHES[type]?.(data)) ?? [];
+    const points = unlessBroken(() => REACHES[type]?.(data)) ?? [];
     for (let at = 0; at + 1 < points.length; at += 2) {
       const [x = 0, y = 0] = [points[at], points[at + 1]];
       [left, right, top, bottom] = [Math.min(left, x), Math.max(right, x), Math.min(top, y), Math.max(bottom, y)];

@@ -1,7 +1,8 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
+import { unlessBroken } from "../../../shared/index.ts";
 import { createDevice, type Device, MM_ANISOTROPIC } from "../gdi/device.ts";
 import { IDENTITY } from "../matrix.ts";
-import { leniently, type Reader, type Steps } from "../reader.ts";
+import type { Reader, Steps } from "../reader.ts";
 import { createMetafileCanvas, type Job, mayPlayOn } from "../target.ts";
 import { DRAWING_STEPS } from "./drawing-records.ts";
 import { parseWmfHeader, wmfRecords } from "./header.ts";
@@ -29,7 +30,7 @@ export async function playWmf(job: Job, file: Reader): Promise<Bitmap | null> {
   };
   for (const [type, data] of wmfRecords(file.at(header.headerSize))) {
     if (!mayPlayOn(target)) break;
-    const pending = leniently(() => STEPS[type]?.(device, data));
+    const pending = unlessBroken(() => STEPS[type]?.(device, data));
     if (pending instanceof Promise) await pending;
   }
   return canvas;

@@ -1,3 +1,4 @@
+import { unlessBroken } from "../../../shared/index.ts";
 import {
   clipByRect,
   type Device,
@@ -12,7 +13,7 @@ import { type GdiObject, logicalBrush, patternBrush, readColor, readFont } from 
 import { setting } from "../gdi/setting.ts";
 import { decodeText } from "../gdi/text.ts";
 import { type Rect, rectBetween } from "../outline.ts";
-import { leniently, type Reader, type Step, type Steps } from "../reader.ts";
+import type { Reader, Step, Steps } from "../reader.ts";
 import { META } from "./record-types.ts";
 
 const OTHER: GdiObject = { kind: "other" };
@@ -39,7 +40,7 @@ function creating(read: (data: Reader) => GdiObject): Step<Device> {
   return ({ objects }, data) => {
     let index = 0;
     while (objects.has(index)) index++;
-    objects.set(index, leniently(() => read(data)) ?? OTHER);
+    objects.set(index, unlessBroken(() => read(data)) ?? OTHER);
   };
 }
 
@@ -72,14 +73,10 @@ export const STATE_STEPS: Steps<Device> = {
     color: readColor(data.skip(2)),
   })),
   [META.CREATEBRUSHINDIRECT]: creating((data) => logicalBrush(data.u16(), readColor(data), data.u16())),
-  [META.DIBCREATEPATTERNBRUSH]: creating((data) => patternBrush(leniently(() => decodeDib(readDib(data.at(4)))))),
+  [META.DIBCREATEPATTERNBRUSH]: creating((data) => patternBrush(unlessBroken(() => decodeDib(readDib(data.at(4)))))),
   [META.CREATEPATTERNBRUSH]: creating(() => patternBrush(undefined)),
   [META.CREATEFONTINDIRECT]: creating((data) =>
-    readFont(
-      data,
-      "i16",
-      (charset) => decodeText(data.take(Math.min(data.left, FACE_NAME_LENGTH)).bytes, charset).text,
-    ),
+    readFont(data, "i16", (charset) => decodeText(data.take(Math.min(data.left, FACE_NAME_LENGTH)), charset).text),
   ),
   [META.CREATEPALETTE]: creating(() => OTHER),
   [META.CREATEREGION]: creating(() => OTHER),

@@ -36,8 +36,8 @@ const OPTIONS = {
 };
 
 /**
- * What Word takes for the height of a single line, in em. The library takes the size of the letters, and adds to it what a
- * line is to have at least.
+ * The height of a single line in Word, in ems. The library would use the font size instead, and adds the minimum height
+ * of a line to that.
  */
 const LINE_HEIGHT = 1.25;
 

@@ -1,6 +1,5 @@
 /** The data of a surface: maps, lists and plain values with paths such as "/rows/0/name". */
-import { isRecord } from "../../../shared/index.ts";
-import { parseJson } from "../text/json.ts";
+import { isRecord, parsedJson } from "../../../shared/index.ts";
 
 export type DataMap = Map<string, unknown>;
 
@@ -65,7 +64,7 @@ function valueOfEntry(entry: Record<string, unknown>): unknown {
   const field = Object.keys(entry).find((name) => name.startsWith("value"));
   const value = field && entry[field];
   if (field === "valueMap") return readContents(value);
-  return fromJson(typeof value === "string" && /^\s*[{[]/.test(value) ? (parseJson(value) ?? value) : value);
+  return fromJson(typeof value === "string" && /^\s*[{[]/.test(value) ? (parsedJson(value) ?? value) : value);
 }
 
 /**

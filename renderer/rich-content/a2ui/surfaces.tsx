@@ -1,8 +1,7 @@
 /** Renders the surfaces of messages. This module is loaded with the first of them. */
 import { type ReactNode, useReducer } from "react";
-import { LruCache } from "../../../shared/index.ts";
+import { LruCache, parsedJson } from "../../../shared/index.ts";
 import box from "../box.module.css";
-import { parseJson } from "../text/json.ts";
 import { t } from "../texts.ts";
 import { CATALOGUE } from "./components/catalogue.ts";
 import styles from "./components/components.module.css";
@@ -16,7 +15,7 @@ const byMessage = new LruCache<string, { readonly processor: A2UIProcessor; read
 
 /** A payload is a list of messages, a single message, or one message on each line. */
 function messagesOf(json: string): unknown[] {
-  return [parseJson(json) ?? json.split("\n").map(parseJson)].flat();
+  return [parsedJson(json) ?? json.split("\n").map(parsedJson)].flat();
 }
 
 function NodeView({ node }: NodeProps) {

@@ -1,6 +1,7 @@
 /** Separates the text of a message from the blocks and surfaces within it. */
+
+import { parsedJson } from "../../../shared/index.ts";
 import { type BlockOf, type RichBlock, RichFenceSchema } from "../blocks/records.ts";
-import { parseJson } from "./json.ts";
 import { findPayloads, PAYLOAD_START, replaceMarkedJsonPayloads } from "./payloads.ts";
 import { redactSensitiveText } from "./redact.ts";
 
@@ -92,7 +93,7 @@ function extractRichBlocks(text: string): { cleanText: string; placements: RichP
   const seen = new Set<string>();
   let removed = 0;
   const cleanText = text.replace(/```cc_rich\s*\n([\s\S]*?)\n[ \t]*```/g, (fence, body: string, start: number) => {
-    const stated = RichFenceSchema.safeParse(parseJson(body)).data?.blocks ?? [];
+    const stated = RichFenceSchema.safeParse(parsedJson(body)).data?.blocks ?? [];
     const blocks = stated.filter(({ id }) => !seen.has(id) && seen.add(id));
     if (blocks.length > 0) placements.push({ contentOffset: start - removed, blocks });
     removed += fence.length;

@@ -1,6 +1,5 @@
 /** Finds the files in the input of a tool, which may be incomplete or invalid JSON. */
-import { isRecord } from "../../../shared/index.ts";
-import { parseJson } from "./json.ts";
+import { isRecord, parsedJson } from "../../../shared/index.ts";
 
 const KEYS = ["file_path", "path", "target_file", "filePath"];
 const PAGE_FILE = /page-\d+\.pptx\.html/i;
@@ -22,7 +21,7 @@ function pageFiles(input: string, separators: RegExp): string[] {
 }
 
 function parsedValue(input: string): string | undefined {
-  const parsed = parseJson(input);
+  const parsed = parsedJson(input);
   const holders = isRecord(parsed) ? [parsed, parsed.toolInput].filter(isRecord) : [];
   return holders.flatMap((holder) => KEYS.map((key) => holder[key])).find(isFilled);
 }
@@ -37,7 +36,7 @@ export function extractToolFilePath(input = ""): { file_path: string } | undefin
 }
 
 export function extractToolFilePaths(input = ""): string[] {
-  const parsed = parseJson(input);
+  const parsed = parsedJson(input);
   const listed: unknown[] = isRecord(parsed) ? [parsed.paths, parsed.changes].filter(Array.isArray).flat() : [];
   const paths = listed.map((entry) => (isRecord(entry) ? entry.path : entry)).filter(isFilled);
   return [...paths.map((path) => path.trim()), ...pageFiles(input, /[\s"',\]]/)];

@@ -5,6 +5,7 @@ import { api, runtime } from "./adapter.ts";
 import { applySlide, applySlides, withLiveSelection } from "./deck.ts";
 import { type CommandToken, tracker, type Version } from "./mutation-tracker.ts";
 import { currentSlide, indexOfCurrentThen, shownSlide } from "./selection.ts";
+import { placeOf } from "./slide-places.ts";
 import { type EditorState, editor } from "./store.ts";
 import { trackEdit } from "./transient-edits.ts";
 
@@ -74,7 +75,8 @@ export async function editSlideAhead(
   try {
     await editSlide(send);
   } finally {
-    const isUnanswered = shownSlide({ ...editor.getState(), current }) === expected;
+    // Others may have moved the slide.
+    const isUnanswered = shownSlide({ ...editor.getState(), current: placeOf(before?.slideId) }) === expected;
     if (before && isUnanswered) show(before);
   }
 }

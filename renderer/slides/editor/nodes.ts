@@ -65,8 +65,8 @@ export function updateNode(
 }
 
 /**
- * The direction of a text, among those that people can choose. Stacked letters are one of them, whichever side they
- * begin on.
+ * The direction of a text, as one of those that people can choose. For stacked letters there is only one choice,
+ * whether their columns run from the left or from the right.
  */
 export function directionOf(text: Pick<TextLayout, "vert"> | undefined) {
   const vert = text?.vert ?? "horz";

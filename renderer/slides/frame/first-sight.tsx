@@ -1,4 +1,4 @@
-/** What is shown while the editor's own code loads: the first slide in its later place, and room for the rest. */
+/** The page while the editor's code is loading: the first slide in its final place, and empty areas for the rest. */
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { classNames, RibbonRoom, StatusBar } from "../../ui-kit/index.ts";
 import { useStoredSize } from "../editor/index.ts";

@@ -1,5 +1,4 @@
-/** What the person types into a slide's notes, until the document holds it. */
-
+/** Keeps what the person types into a slide's notes until the document has it. */
 export interface StoredNotes {
   /** When the document was asked for them. */
   readonly askedAt: number;

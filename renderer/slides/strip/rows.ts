@@ -48,8 +48,8 @@ export function rowsOf(
 }
 
 /**
- * Where slides go that are dropped in front of the row at `gap`. They join the section of the row above, if there is
- * one.
+ * The new place of slides that are dropped in front of the row at `gap`. They join the section of the row above, if
+ * there is one.
  */
 export function dropAt(rows: readonly Row[], gap: number): Drop {
   const [above, below] = [rows[gap - 1], rows[gap]];

@@ -1,4 +1,4 @@
-/** What a press within the selected table begins: choosing cells, or dragging a grid line. */
+/** The gestures within the selected table: choosing cells, and dragging a grid line. */
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { type CellAddress, chooseCells, editor, intoFrame, type Point, reportFailure } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";

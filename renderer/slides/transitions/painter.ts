@@ -1,7 +1,7 @@
 import type { SlidesResult, TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 import { paintBackground, paintLayer } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
-import { getOrCreate } from "../../../shared/index.ts";
+import { getOrCreate, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 import {
   type AnimationStates,
   paintAnimatedNode,
@@ -150,9 +150,9 @@ function between(a: RenderBox, b: RenderBox, p: number): RenderBox {
 /** Transforms the context so that what is painted at `own` appears in `frame`. */
 function carry(ctx: CanvasRenderingContext2D, own: RenderBox, frame: RenderBox): void {
   ctx.translate(frame.x + frame.w / 2, frame.y + frame.h / 2);
-  ctx.rotate((frame.rotationDeg * Math.PI) / 180);
+  ctx.rotate(frame.rotationDeg * RADIANS_PER_DEGREE);
   ctx.scale(own.w ? frame.w / own.w : 1, own.h ? frame.h / own.h : 1);
-  ctx.rotate((-own.rotationDeg * Math.PI) / 180);
+  ctx.rotate(-own.rotationDeg * RADIANS_PER_DEGREE);
   ctx.translate(-own.x - own.w / 2, -own.y - own.h / 2);
 }
 

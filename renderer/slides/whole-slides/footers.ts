@@ -8,8 +8,8 @@ export function hasFooters({ date, footer, slideNum }: HeaderFooter): boolean {
 }
 
 /**
- * What a slide that is inserted after `last` shows at its foot, which is what the others show. The first slide often
- * has nothing there.
+ * The footer of a slide that is inserted after `last`. It is that of the slide before, except for the first one, which
+ * often has none.
  */
 export function footersAfter({ slides }: EditorState, last: number): Promise<HeaderFooter> {
   return api.getHeaderFooter(last === 0 && slides.length > 1 ? 1 : last);

@@ -5,7 +5,7 @@ import { ON_SLIDES } from "./commands.ts";
 import { inTurn, sectionOf } from "./slide-list.ts";
 import { t } from "./texts.ts";
 
-/** What the engine calls the section that it makes for the slides in front of the first one added. */
+/** The engine's name for the section that it creates for the slides before the first added section. */
 const DEFAULT_SECTION = "Default Section";
 
 export function sectionName({ name }: SectionInfo): string {

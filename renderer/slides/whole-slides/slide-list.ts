@@ -100,7 +100,7 @@ export function chooseSlides(slides: readonly RenderSlide[]): void {
 }
 
 async function fetchSlide(slideId: string): Promise<RenderSlide> {
-  const answer = await api.query({ kind: "slide", slideIndex: slideId });
+  const answer = await api.query({ kind: "slide", slideId });
   if (!answer.ok) throw new CodedError(answer.error.code, answer.error.message);
   if (answer.value.kind !== "slide") throw new Error("The answer holds no slide");
   return answer.value.slide;

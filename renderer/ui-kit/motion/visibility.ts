@@ -27,7 +27,7 @@ function notify({ intersects, subscribers }: Watched): void {
 function hear(reports: IntersectionObserverEntry[], from: IntersectionObserver): void {
   for (const { target, time, isIntersecting } of reports) {
     const record = watched.get(target);
-    // Reports that were on their way when an earlier watch ended say nothing of this one.
+    // Reports of an earlier observation may still arrive after it has ended, and don't count for this one.
     if (from !== observer || !record || time < record.observedAt) continue;
     record.intersects = isIntersecting;
     notify(record);

@@ -6,14 +6,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { isSameArea } from "../../../shared/workbook/index.ts";
 import { followMovedCells, tablesOf } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
-import {
-  addedLook,
-  addedShape,
-  cellKeyOf,
-  effectiveSparklineGroups,
-  hooksFor,
-  putSparklines,
-} from "../journal/index.ts";
+import { addedLook, addedShape, cellKey, effectiveSparklineGroups, hooksFor, putSparklines } from "../journal/index.ts";
 import { knownSheetIds, type LazyWorkbook, type Ref, removeStoredTable, storedTables } from "../view/index.ts";
 import { linkOfCell, linksOn } from "./links/cell-link.ts";
 import { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
@@ -35,7 +28,7 @@ function linksOf(lazy: LazyWorkbook, losingSheetId: string): Restore[] {
       .filter(({ target }) => sheetId === losingSheetId || target.startsWith("#"))
       .map(({ row, column, target }) => () => {
         if (linkOfCell(lazy, sheetId, row, column) !== target)
-          getOrCreate(hyperlinks, sheetId, () => new Map()).set(cellKeyOf(row, column), target);
+          getOrCreate(hyperlinks, sheetId, () => new Map()).set(cellKey(row, column), target);
       }),
   );
 }

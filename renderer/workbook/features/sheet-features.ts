@@ -6,7 +6,7 @@ import { SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
 import { getOrCreate } from "../../../shared/index.ts";
 import { areaAddress, type CellArea, parseAreas } from "../../../shared/workbook/index.ts";
 import { applyMutation, type GridRuntime, whileWritingFile } from "../grid/index.ts";
-import { cellKeyOf, mapAreaToCurrent, mapRangeToCurrent } from "../journal/index.ts";
+import { cellKey, mapAreaToCurrent, mapRangeToCurrent } from "../journal/index.ts";
 import type { ScreenRead } from "../reading/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 import { installFileConditionalFormats } from "./conditional-formats/install-rules.ts";
@@ -57,7 +57,7 @@ export function installSheetFeatures(
   const edited = lazy.editJournal.hyperlinks.get(sheetId);
   const links = getOrCreate(lazy.hyperlinkTargets, sheetId, () => new Map());
   for (const { row, column, target } of read.screen.hyperlinks) {
-    const key = cellKeyOf(row, column);
+    const key = cellKey(row, column);
     if (!edited?.has(key)) links.set(key, target);
   }
   const { raw } = read;

@@ -1,5 +1,5 @@
 import type { CellScalar, WorkbookStyleEdit } from "../../../shared/workbook/index.ts";
-import { type CellKey, cellKeyOf, type JournalCell, placeOfKey } from "./edit-journal.ts";
+import { type CellKey, cellKey, type JournalCell, placeOfKey } from "./edit-journal.ts";
 
 let latest = 0;
 
@@ -187,11 +187,11 @@ export class CellEdits implements Map<CellKey, JournalCell> {
   }
 
   *entries(): MapIterator<[CellKey, JournalCell]> {
-    for (const cell of this.values()) yield [cellKeyOf(cell.row, cell.column), cell];
+    for (const cell of this.values()) yield [cellKey(cell.row, cell.column), cell];
   }
 
   *keys(): MapIterator<CellKey> {
-    for (const { row, column } of this.values()) yield cellKeyOf(row, column);
+    for (const { row, column } of this.values()) yield cellKey(row, column);
   }
 
   [Symbol.iterator](): MapIterator<[CellKey, JournalCell]> {

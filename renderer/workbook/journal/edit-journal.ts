@@ -18,10 +18,10 @@ import type { CellEdits } from "./cell-edits.ts";
 /** The id of a sheet, which is the same in the grid and in the file's records. */
 export type SheetId = string;
 
-/** The place of a cell, as `cellKeyOf` gives it. */
+/** The place of a cell, as `cellKey` gives it. */
 export type CellKey = number;
 
-export { cellKey as cellKeyOf, placeOfKey } from "../../../shared/workbook/index.ts";
+export { cellKey, placeOfKey } from "../../../shared/workbook/index.ts";
 
 export interface JournalCell {
   readonly row: number;

@@ -3,7 +3,7 @@ import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/i
 import { CellEdits } from "./cell-edits.ts";
 import { mergeCellJson } from "./cells/merge-cell.ts";
 import { mergeChartEdit, mergeVisualEdit } from "./drawings.ts";
-import { cellKeyOf, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
+import { cellKey, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
 import { appendStructuralOps } from "./moving/structural-ops.ts";
 import { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
 import { buildSheetOps, recordSheetAdded } from "./sheets.ts";
@@ -23,7 +23,7 @@ const value = (
 });
 
 function put(journal: EditJournal, sheetId: string, ...cells: JournalCell[]): void {
-  journal.cells.set(sheetId, new CellEdits(cells.map((cell) => [cellKeyOf(cell.row, cell.column), cell])));
+  journal.cells.set(sheetId, new CellEdits(cells.map((cell) => [cellKey(cell.row, cell.column), cell])));
 }
 
 describe("sheets", () => {
@@ -46,7 +46,7 @@ describe("sheets", () => {
     recordSheetAdded(journal, "b", "B", "a");
     recordSheetAdded(journal, "c", "C", "b");
     expect(buildSheetOps(journal)).toMatchObject([{ sourceSheetId: "a" }, { sheetId: "c", sourceSheetId: "a" }]);
-    expect(journal.cells.get("c")?.get(cellKeyOf(20, 0))).toMatchObject({ value: "x" });
+    expect(journal.cells.get("c")?.get(cellKey(20, 0))).toMatchObject({ value: "x" });
     expect(journal.pageSetup.get("c")).toEqual({ showGridlines: false });
   });
 });
@@ -124,26 +124,26 @@ test("everything stays on its cells when rows come and go, and undo restores it"
   const journal = workbook.editJournal;
   put(journal, "s", value(1, 0, "above"), value(5, 0, "below"), value(3, 0, "lost"));
   put(journal, "t", value(0, 0, "", { formula: "=Data!A6+A6" }), value(1, 0, "", { formula: "=Data!A4" }));
-  journal.hyperlinks.set("s", new Map([[cellKeyOf(5, 0), "https://a.example"]]));
-  journal.hyperlinks.set("t", new Map([[cellKeyOf(5, 0), "#Data!A6"]]));
+  journal.hyperlinks.set("s", new Map([[cellKey(5, 0), "https://a.example"]]));
+  journal.hyperlinks.set("t", new Map([[cellKey(5, 0), "#Data!A6"]]));
   journal.pageSetup.set("s", { rowBreaks: [2, 8], printArea: "A1:C9" });
   const removal = appendStructuralOps(workbook, "s", [{ kind: "remove-rows", index: 3, count: 2 }]);
-  expect([...(journal.cells.get("s")?.keys() ?? [])]).toEqual([cellKeyOf(1, 0), cellKeyOf(3, 0)]);
-  expect(journal.cells.get("t")?.get(cellKeyOf(0, 0))?.formula).toBe("=Data!A4+A6");
-  expect(journal.hyperlinks.get("s")).toEqual(new Map([[cellKeyOf(3, 0), "https://a.example"]]));
-  expect(journal.hyperlinks.get("t")).toEqual(new Map([[cellKeyOf(5, 0), "#Data!A4"]]));
+  expect([...(journal.cells.get("s")?.keys() ?? [])]).toEqual([cellKey(1, 0), cellKey(3, 0)]);
+  expect(journal.cells.get("t")?.get(cellKey(0, 0))?.formula).toBe("=Data!A4+A6");
+  expect(journal.hyperlinks.get("s")).toEqual(new Map([[cellKey(3, 0), "https://a.example"]]));
+  expect(journal.hyperlinks.get("t")).toEqual(new Map([[cellKey(5, 0), "#Data!A4"]]));
   expect(journal.pageSetup.get("s")).toEqual({ rowBreaks: [2, 6], printArea: "A1:C7" });
   // Set without a place in the history, so it has to survive the undo.
   journal.pageSetup.set("s", { ...journal.pageSetup.get("s"), rowBreaks: [4] });
   removal.undo();
-  expect(journal.cells.get("s")?.get(cellKeyOf(3, 0))?.value).toBe("lost");
-  expect(journal.cells.get("t")?.get(cellKeyOf(0, 0))?.formula).toBe("=Data!A6+A6");
+  expect(journal.cells.get("s")?.get(cellKey(3, 0))?.value).toBe("lost");
+  expect(journal.cells.get("t")?.get(cellKey(0, 0))?.formula).toBe("=Data!A6+A6");
   expect(journal.pageSetup.get("s")).toMatchObject({ rowBreaks: [6] });
   expect(journal.structuralOps.size).toBe(0);
   removal.redo();
   removal.undo();
   // The rows that it read were gone in between.
-  expect(journal.cells.get("t")?.get(cellKeyOf(1, 0))?.formula).toBe("=Data!A4");
+  expect(journal.cells.get("t")?.get(cellKey(1, 0))?.formula).toBe("=Data!A4");
 });
 
 test("sparklines of the file give way to changed and removed ones", () => {

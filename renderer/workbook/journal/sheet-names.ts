@@ -37,7 +37,8 @@ export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[
       : renamed.find((one) => one.id === sourceInFile(editJournal, id));
     return source ? [{ id, source, to: changed.renamed.get(id) ?? name }] : [];
   });
-  // Asked before every calculation, and old workbooks have thousands of such names.
+  // This function runs before every calculation, and old workbooks have thousands of defined names. Without renamed
+  // sheets, they needn't be searched.
   const isRenamed = renamed.some(({ from, to }) => from !== to);
 
   function nameOn(

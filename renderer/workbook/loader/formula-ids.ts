@@ -6,7 +6,7 @@ import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../shared/workbook/index.ts";
 import { applyMutation, type GridRuntime, targetOf, whileWritingFile } from "../grid/index.ts";
-import { cellKeyOf } from "../journal/index.ts";
+import { cellKey } from "../journal/index.ts";
 import {
   createFormulaIndex,
   type FormulaIdentity,
@@ -66,7 +66,7 @@ export function installFormulaIds(
     for (let row = from; row <= Math.min(area.endRow, from + height - 1); row++) {
       for (let column = area.startColumn; column <= area.endColumn; column++) {
         const formula = index.formulaAt(row, column);
-        const edit = edits?.get(cellKeyOf(row, column));
+        const edit = edits?.get(cellKey(row, column));
         if (formula === undefined || (edit?.hasValue && edit.formula !== formula)) continue;
         const si = index.sdkIdAt(row, column);
         const cell: ICellData = { ...cells.getValue(row, column), f: formula, ...(si && { si }) };

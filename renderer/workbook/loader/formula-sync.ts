@@ -13,7 +13,7 @@ import type {
 } from "../../../shared/workbook/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { type GridRuntime, gridValue, visibleRange, whileWritingFile } from "../grid/index.ts";
-import { cellKeyOf, type EditJournal, placeOfKey, shiftCellMap } from "../journal/index.ts";
+import { cellKey, type EditJournal, placeOfKey, shiftCellMap } from "../journal/index.ts";
 import { hostSheetId, isWorkbookBusy, type LazyWorkbook, type Ref, sheetExtent, warn } from "../view/index.ts";
 import type { CellMatrix } from "./cells/cell-matrix.ts";
 import { writeCells } from "./cells/write-cells.ts";
@@ -92,7 +92,7 @@ async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
     const { row, column } = cell;
     const before = inGrid.getValue(row, column);
     const value = resultOf(cell);
-    const key = cellKeyOf(row, column);
+    const key = cellKey(row, column);
     // What the file has as well isn't kept, so that a save leaves it alone.
     if (!before?.f && !overlay.has(key) && isSameValue(gridValue(value), before)) continue;
     overlay.set(key, { ...(before?.f && { formula: before.f }), value });
@@ -121,7 +121,7 @@ function unknownResults(lazy: LazyWorkbook, sheetId: string, range: CellArea): W
   const edits: WorkbookRecalcRequest["edits"] = [];
   for (let row = range.startRow; row <= range.endRow; row++) {
     for (let column = range.startColumn; column <= range.endColumn; column++) {
-      const key = cellKeyOf(row, column);
+      const key = cellKey(row, column);
       const formula = results?.get(key) === null && !edited?.get(key)?.hasValue && formulas?.get(key);
       if (formula) edits.push({ sheetId: hostSheetId(lazy, sheetId), row, column, input: formula });
     }

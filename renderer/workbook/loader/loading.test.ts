@@ -8,7 +8,7 @@ import { mainXml, type SmallSheet, smallWorkbook } from "../../../xlsx-runtime/t
 import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/lease-record.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
-import { CellEdits, cellKeyOf, createEditJournal } from "../journal/index.ts";
+import { CellEdits, cellKey, createEditJournal } from "../journal/index.ts";
 import { readNumericRange, readRangeValues } from "../reading/range-values.ts";
 import { readScreen } from "../reading/screen-read.ts";
 import { buildSavePayload } from "../saving/payload.ts";
@@ -204,7 +204,7 @@ test("of a large sheet one window is held, with the frozen rows and what was edi
   await adoptFirstWindow(view, lazy);
   lazy.editJournal.cells.set(
     "sheet-1",
-    new CellEdits([[cellKeyOf(4, 0), { row: 4, column: 0, hasValue: true, value: "mine" }]]),
+    new CellEdits([[cellKey(4, 0), { row: 4, column: 0, hasValue: true, value: "mine" }]]),
   );
   runtime.api.getActiveWorkbook()?.getActiveSheet().getRange("A5").setValue("mine");
   const window = async (address: string) =>
@@ -238,7 +238,7 @@ test("after a save, formulas of a large file that come in sight still follow wha
   const lazy = await open([{ rows }], false);
   await adoptFirstWindow(view, lazy);
   const journal = createEditJournal();
-  journal.cells.set("sheet-1", new CellEdits([[cellKeyOf(0, 0), { row: 0, column: 0, hasValue: true, value: 5 }]]));
+  journal.cells.set("sheet-1", new CellEdits([[cellKey(0, 0), { row: 0, column: 0, hasValue: true, value: 5 }]]));
   rememberSavedInputs(lazy, journal);
   expect(valuesOf("sheet-1", "A2")).toEqual([2]);
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
@@ -251,7 +251,7 @@ test("what an array formula of a large file fills is computed and saved, also on
   const lazy = await open([{ rows }], false);
   await adoptFirstWindow(view, lazy);
   const typed = { row: 1, column: 2, hasValue: true, value: 50 };
-  lazy.editJournal.cells.set("sheet-1", new CellEdits([[cellKeyOf(1, 2), typed]]));
+  lazy.editJournal.cells.set("sheet-1", new CellEdits([[cellKey(1, 2), typed]]));
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
   await expect.poll(() => valuesOf("sheet-1", "A1", "A2", "A3")).toEqual([2, 100, 6]);
   const saved = () => buildSavePayload(runtime, lazy, { withResults: true }).formulaValues;
@@ -260,7 +260,7 @@ test("what an array formula of a large file fills is computed and saved, also on
   expect(saved()).toEqual([{ sheetId: "sheet-1", row: 3, column: 0, value: 100 }]);
   lazy.editJournal.cells.set(
     "sheet-1",
-    new CellEdits([[cellKeyOf(3, 0), { row: 3, column: 0, hasValue: true, value: 7 }]]),
+    new CellEdits([[cellKey(3, 0), { row: 3, column: 0, hasValue: true, value: 7 }]]),
   );
   expect(saved()).toEqual([]);
 });
@@ -274,7 +274,7 @@ test("of a large file, people are told when its formulas can't follow their edit
   expect(lazy.recalc.hasWarned).toBeUndefined();
   lazy.editJournal.cells.set(
     "sheet-1",
-    new CellEdits([[cellKeyOf(0, 0), { row: 0, column: 0, hasValue: true, value: 6 }]]),
+    new CellEdits([[cellKey(0, 0), { row: 0, column: 0, hasValue: true, value: 6 }]]),
   );
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
   expect(lazy.recalc.hasWarned).toBe(true);
@@ -285,7 +285,7 @@ test("values for charts are the file's, then those of this session", async () =>
   await adoptFirstWindow(view, lazy);
   lazy.editJournal.cells.set(
     "sheet-1",
-    new CellEdits([[cellKeyOf(1, 0), { row: 1, column: 0, hasValue: true, value: 20 }]]),
+    new CellEdits([[cellKey(1, 0), { row: 1, column: 0, hasValue: true, value: 20 }]]),
   );
   expect(await readRangeValues(lazy, runtime, "sheet-1", "$a$1:$a$5")).toEqual([[1], [20], [3], [4], [undefined]]);
   await expect(readRangeValues(lazy, runtime, "sheet-1", "A1:Z1000")).rejects.toThrow("2000");

@@ -15,7 +15,7 @@ import {
   recalculateAfterLoad,
   wordsOf,
 } from "../formulas/index.ts";
-import { cellKeyOf, placeOfKey, toFileIndex } from "../journal/index.ts";
+import { cellKey, placeOfKey, toFileIndex } from "../journal/index.ts";
 import { readScreens, settleFormulas } from "../reading/index.ts";
 import { nextTask, sheetExtent, worksheetOf } from "../view/index.ts";
 import { autoFitRows, wrappedRows } from "./auto-fit.ts";
@@ -143,7 +143,7 @@ async function handToEngine({ state: lazy, runtime, isCurrent }: LoadTask, workb
     const results = getOrCreate(lazy.cachedFormulaValues, id, () => new Map());
     adoptFileArrays(runtime, sheet, (row, column, value) => {
       const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
-      if (fileRow !== undefined && fileColumn !== undefined) results.set(cellKeyOf(fileRow, fileColumn), value);
+      if (fileRow !== undefined && fileColumn !== undefined) results.set(cellKey(fileRow, fileColumn), value);
     });
   }
   // The formulas are read now, since going through all cells would otherwise delay the first edit.

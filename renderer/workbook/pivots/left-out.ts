@@ -42,7 +42,7 @@ function placeOf(field: number, { startRow, startColumn }: CellArea, headings: H
   return { row: startRow - 1 - pages.length + pages.indexOf(field), column: startColumn + 1 };
 }
 
-/** Known results, since the lists may be long and are needed each time the sheet is painted. */
+/** Caches the members, since the lists may be long and are needed each time the sheet is painted. */
 const knownMembers = new WeakMap<WorkbookPivotDefinition | WorkbookPivotAdd, readonly FieldMembers[]>();
 
 function membersOf<Table extends WorkbookPivotDefinition | WorkbookPivotAdd>(

@@ -16,7 +16,6 @@ import {
   cellKey,
 } from "../../../shared/workbook/index.ts";
 import { contentsOf, formatAt, type GridRuntime, resultsBeside } from "../grid/index.ts";
-import { cellKeyOf } from "../journal/index.ts";
 import { hostResults, type LazyWorkbook } from "../view/index.ts";
 import { momentOf } from "./dates.ts";
 import { readScreen } from "./screen-read.ts";
@@ -154,7 +153,7 @@ async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea
   const computed = hostResults(state, sheetId);
   const found = [...cells.values()].map((entry) => {
     const { row, column, cell } = entry;
-    const result = computed.get(cellKeyOf(row, column))?.value;
+    const result = computed.get(cellKey(row, column))?.value;
     const value = result === undefined || result === "" ? cell.value : result;
     const moment = momentOf(value, formats.get(cellKey(row, column)), file.date1904);
     return { ...entry, cell: { ...cell, value, ...moment } };

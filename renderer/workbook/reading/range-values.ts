@@ -11,7 +11,7 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { UserError } from "../../ui-kit/index.ts";
 import { contentsOf, type GridRuntime, hasContent } from "../grid/index.ts";
-import { cellKeyOf } from "../journal/index.ts";
+import { cellKey } from "../journal/index.ts";
 import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
 import { readScreen } from "./screen-read.ts";
 import { readingTexts as t } from "./texts.ts";
@@ -66,12 +66,12 @@ function withSessionValues(
   area: CellArea,
   cells: readonly { readonly row: number; readonly column: number; readonly value: CellScalar }[],
 ): (CellScalar | undefined)[][] {
-  const ofFile = new Map(cells.map(({ row, column, value }) => [cellKeyOf(row, column), value]));
+  const ofFile = new Map(cells.map(({ row, column, value }) => [cellKey(row, column), value]));
   const edits = editJournal.cells.get(sheetId);
   const valueAt = (row: number, column: number) => {
-    const edit = edits?.get(cellKeyOf(row, column));
+    const edit = edits?.get(cellKey(row, column));
     if (edit?.hasValue) return edit.value;
-    return ofFile.get(cellKeyOf(row, column));
+    return ofFile.get(cellKey(row, column));
   };
   return Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
     Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, across) =>

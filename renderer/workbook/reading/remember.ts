@@ -1,6 +1,6 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import type { WorkbookCellRecord } from "../../../shared/workbook/index.ts";
-import { cellKeyOf } from "../journal/index.ts";
+import { cellKey } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
 /** Remembers the formulas of cells that were read, and their results in the file. */
@@ -16,7 +16,7 @@ export function rememberFormulas(
   const ofFile = getOrCreate(formulasOfFile, sheetId, () => texts);
   for (const { row, column, formula, value } of cells) {
     if (!formula) continue;
-    const key = cellKeyOf(row, column);
+    const key = cellKey(row, column);
     texts.set(key, formula);
     values.set(key, value);
     if (ofFile !== texts) ofFile.set(key, formula);

@@ -21,7 +21,7 @@ import {
   appendStructuralOps,
   CellEdits,
   type CellKey,
-  cellKeyOf,
+  cellKey,
   cellsOfMatrix,
   changeOf,
   gridStyleToEdit,
@@ -64,7 +64,7 @@ function formatOfResult(
   const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
   const hadFormula = (row: number, column: number) => {
     const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
-    return fileRow !== undefined && fileColumn !== undefined && ofFile?.has(cellKeyOf(fileRow, fileColumn)) === true;
+    return fileRow !== undefined && fileColumn !== undefined && ofFile?.has(cellKey(fileRow, fileColumn)) === true;
   };
   return (row, column, given, previous) => {
     if (!isContent(given) || !keepsFormat(given) || previous?.style?.numberFormat) return undefined;
@@ -103,7 +103,7 @@ function writeCells(
     const isShown = isRecord(shown) && isRecord(shown.s) && (brings || isWholeFormat(shown.s));
     const format = isShown ? (shown.s as IStyleData) : undefined;
     if (format) own ??= { of: ownFormats(state, sheetId) };
-    const key = cellKeyOf(row, column);
+    const key = cellKey(row, column);
     const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
     const kept = replaces ? undefined : resultFormat(row, column, given, previous);
     const look = format && own?.of ? own.of(row, column, format) : kept;

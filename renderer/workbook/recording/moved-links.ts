@@ -3,12 +3,12 @@ import type { IMoveRangeMutationParams, IReorderRangeMutationParams } from "@uni
 import { getOrCreate } from "../../../shared/index.ts";
 import { areaContains, type CellPosition } from "../../../shared/workbook/index.ts";
 import { linksOn } from "../features/index.ts";
-import { type CellKey, cellKeyOf, type JournalChange, joined, type SheetId, setEntry } from "../journal/index.ts";
+import { type CellKey, cellKey, type JournalChange, joined, type SheetId, setEntry } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
 function put(state: LazyWorkbook, sheetId: SheetId, { row, column }: CellPosition, target: string | null) {
   const links = getOrCreate(state.editJournal.hyperlinks, sheetId, () => new Map<CellKey, string | null>());
-  return setEntry(links, cellKeyOf(row, column), target);
+  return setEntry(links, cellKey(row, column), target);
 }
 
 export function moveLinks(

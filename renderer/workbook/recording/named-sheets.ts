@@ -4,7 +4,7 @@
  */
 import { renameSheets } from "../../../xlsx-runtime/formulas/index.ts";
 import {
-  cellKeyOf,
+  cellKey,
   changeOf,
   followedChart,
   followedVisual,
@@ -105,7 +105,7 @@ export function renameInJournal(
   for (const [id, edits] of cells) {
     const naming = stays(id) ? [...edits.records()].filter(({ formula }) => formula?.includes("!")) : [];
     for (const { row, column } of naming)
-      changes.push(renameIn(entryOf(edits, cellKeyOf(row, column)), followedCell, rename));
+      changes.push(renameIn(entryOf(edits, cellKey(row, column)), followedCell, rename));
   }
   for (const [id, links] of hyperlinks)
     for (const key of stays(id) ? links.keys() : [])

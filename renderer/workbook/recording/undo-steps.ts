@@ -55,8 +55,8 @@ export function joinUndoSteps(grid: WatchedGrid, changes: WeakMap<object, Journa
       }),
     });
     for (const { undo, redo } of [opening, closing]) for (const { params } of [undo, redo]) framing.add(params);
-    // Some commands add their step to the history first, and then run the same list of mutations, so the list isn't
-    // replaced.
+    // Some commands add their step to the history first, and then run the mutations of the same lists. So the step gets
+    // new lists, and theirs stay as they are.
     const last = undoMutations.filter(isUndoneLast);
     const others = undoMutations.filter((one) => !last.includes(one));
     item.undoMutations = [opening.undo, ...others, closing.undo, ...last];

@@ -15,7 +15,7 @@ import type { GridRuntime } from "../grid/index.ts";
 import {
   type CellKey,
   type ChangedSince,
-  cellKeyOf,
+  cellKey,
   type EditJournal,
   mapAreaToCurrent,
   type SheetId,
@@ -99,8 +99,8 @@ function followFile(state: LazyWorkbook, { payload, journal }: WrittenSave): voi
       for (const key of known?.keys() ?? []) if (cells.get(key)?.hasValue) known?.delete(key);
   for (const { sheetId, row, column, value } of payload.formulaValues) {
     const results = getOrCreate(state.cachedFormulaValues, sheetId, () => new Map());
-    if (value === null) results.delete(cellKeyOf(row, column));
-    else results.set(cellKeyOf(row, column), value);
+    if (value === null) results.delete(cellKey(row, column));
+    else results.set(cellKey(row, column), value);
   }
   for (const [sheetId, { rowBreaks, colBreaks }] of journal.pageSetup) {
     const before = state.sheetPageBreaks.get(sheetId);

@@ -6,7 +6,7 @@ import { cellsOf, payloadOf, windowOf } from "../../../xlsx-runtime/testing/save
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { shownVisuals } from "../drawings/index.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
-import { cellKeyOf, changeSparklines, mergeChartEdit } from "../journal/index.ts";
+import { cellKey, changeSparklines, mergeChartEdit } from "../journal/index.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
 
 type Book = Awaited<ReturnType<typeof openInGrid>>;
@@ -53,7 +53,7 @@ const KINDS: Record<string, Kind> = {
     read: (saved) => cellsOf(saved, idOf(saved, "Report")).C1,
   },
   "a link": {
-    make: ({ state }) => state.editJournal.hyperlinks.set("sheet-2", new Map([[cellKeyOf(0, 0), `#${REFERENCE}`]])),
+    make: ({ state }) => state.editJournal.hyperlinks.set("sheet-2", new Map([[cellKey(0, 0), `#${REFERENCE}`]])),
     read: (saved) => windowOf(saved, idOf(saved, "Report")).hyperlinks[0]?.target,
   },
   "a new chart": {

@@ -22,7 +22,7 @@ import { cellsWithFormulas, computesArrays, fixedSizeOf, outdatedFormulas } from
 import { type GridRuntime, hasContent } from "../grid/index.ts";
 import {
   buildSheetOps,
-  cellKeyOf,
+  cellKey,
   hasNewInputs,
   placeOfKey,
   remainingChartEdits,
@@ -84,7 +84,7 @@ function computedByGrid(
     const isOutdatedAt = (row: number, column: number) => outdatedRows?.[row]?.[column] !== undefined;
     const keyInFile = (row: number, column: number) => {
       const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
-      return fileRow === undefined || fileColumn === undefined ? undefined : cellKeyOf(fileRow, fileColumn);
+      return fileRow === undefined || fileColumn === undefined ? undefined : cellKey(fileRow, fileColumn);
     };
     const valueInFile = (row: number, column: number) => {
       const key = keyInFile(row, column);
@@ -97,7 +97,7 @@ function computedByGrid(
       { isOutdated, spill }: { readonly isOutdated: boolean; readonly spill: CellArea | undefined },
     ) => {
       if (!cell) return;
-      const edit = edits?.get(cellKeyOf(row, column));
+      const edit = edits?.get(cellKey(row, column));
       const { v = null } = isOutdated ? {} : cell;
       if (!isOutdated && v === null && !edit?.hasValue) return;
       const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
@@ -118,7 +118,7 @@ function computedByGrid(
       });
     };
     const isInFile = ({ row, column }: CellPosition) =>
-      valueInFile(row, column) !== undefined && !edits?.get(cellKeyOf(row, column))?.hasValue;
+      valueInFile(row, column) !== undefined && !edits?.get(cellKey(row, column))?.hasValue;
     const areas = arrays.getArrayFormulaRange()[unitId]?.[sheetId];
     const spilled = arrays.getArrayFormulaCellData()[unitId]?.[sheetId];
     /** Whether the file has a result in this cell from a formula that doesn't fill it any more. */
@@ -144,7 +144,7 @@ function computedByGrid(
       const isOutdated = isOutdatedAt(row, column);
       const filled = cell?.v === ErrorType.SPILL ? undefined : areas?.[row]?.[column];
       const beside = filled ? positionsIn(filled).filter((one) => one.row !== row || one.column !== column) : [];
-      const edit = edits?.get(cellKeyOf(row, column));
+      const edit = edits?.get(cellKey(row, column));
       const { startRow, startColumn, endRow, endColumn } = filled ?? cellArea(row, column);
       const area = { startRow, startColumn, endRow, endColumn };
       const left = canSpill(row, column) ? leftBeside(area) : [];

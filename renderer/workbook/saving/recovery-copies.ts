@@ -9,7 +9,7 @@ import {
   type WorkbookCellEdit,
 } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, plainTextOf } from "../grid/index.ts";
-import { type AddedVisual, CellEdits, cellKeyOf, type EditJournal } from "../journal/index.ts";
+import { type AddedVisual, CellEdits, cellKey, type EditJournal } from "../journal/index.ts";
 import { enteredValue } from "../numbers/index.ts";
 import { forHost, isAtLongWork, isBeingWritten, type LazyWorkbook, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
@@ -183,7 +183,7 @@ function cellBeingTyped(runtime: GridRuntime, state: LazyWorkbook): TypedCell | 
 
 /** Adds the typed text to the copied cells. The cell keeps unsaved changes of its format. */
 function addTypedCell(cells: EditJournal["cells"], { sheetId, ...typed }: TypedCell): void {
-  const key = cellKeyOf(typed.row, typed.column);
+  const key = cellKey(typed.row, typed.column);
   const edits = getOrCreate(cells, sheetId, () => new CellEdits());
   const { style, styleReset } = edits.get(key) ?? {};
   edits.set(key, { ...typed, hasValue: true, ...(style && { style }), ...(styleReset && { styleReset }) });

@@ -5,7 +5,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNames, installFileNotes, installSheetFeatures } from "../features/index.ts";
-import { cellKeyOf } from "../journal/index.ts";
+import { cellKey } from "../journal/index.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { buildSavePayload } from "./payload.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
@@ -204,8 +204,8 @@ test("links go with their cells, and as many are saved as there are", async () =
   const book = await openInGrid(BOOK);
   const { sheet, state, runtime } = book;
   const id = sheet.getSheetId();
-  state.hyperlinkTargets.set(id, new Map([[cellKeyOf(0, 0), "https://a.example/"]]));
-  state.editJournal.hyperlinks.set(id, new Map([[cellKeyOf(1, 0), "https://b.example/"]]));
+  state.hyperlinkTargets.set(id, new Map([[cellKey(0, 0), "https://a.example/"]]));
+  state.editJournal.hyperlinks.set(id, new Map([[cellKey(1, 0), "https://b.example/"]]));
   const target = { unitId: book.workbook.getId(), subUnitId: id };
   const range = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 0 };
   await runtime.api.executeCommand("sheet.command.reorder-range", { ...target, range, order: { 0: 1, 1: 2, 2: 0 } });
@@ -220,9 +220,9 @@ test("links go with their cells, and as many are saved as there are", async () =
   ]);
   await runtime.api.undo();
   await runtime.api.undo();
-  expect([...(state.editJournal.hyperlinks.get(id) ?? [])]).toEqual([[cellKeyOf(1, 0), "https://b.example/"]]);
+  expect([...(state.editJournal.hyperlinks.get(id) ?? [])]).toEqual([[cellKey(1, 0), "https://b.example/"]]);
   for (let row = 0; row < 1500; row++)
-    state.editJournal.hyperlinks.get(id)?.set(cellKeyOf(row, 5), `https://c.example/${row}`);
+    state.editJournal.hyperlinks.get(id)?.set(cellKey(row, 5), `https://c.example/${row}`);
   expect(book.payload().hyperlinkEdits).toHaveLength(1501);
 });
 
@@ -365,9 +365,9 @@ test("a command that follows a cell's change leaves the undo whole", async () =>
 test("a formula that is entered anew keeps its result in the file, also an error", async () => {
   const { sheet, runtime, state } = await openInGrid(BOOK);
   const ofFile = [
-    ["sheet-1", cellKeyOf(2, 2), 33],
-    ["sheet-1", cellKeyOf(4, 0), 6],
-    ["sheet-2", cellKeyOf(0, 0), 3],
+    ["sheet-1", cellKey(2, 2), 33],
+    ["sheet-1", cellKey(4, 0), 6],
+    ["sheet-2", cellKey(0, 0), 3],
   ] as const;
   for (const [sheetId, key, result] of ofFile)
     getOrCreate(state.cachedFormulaValues, sheetId, () => new Map()).set(key, result);
@@ -400,7 +400,7 @@ test("a long list is saved with all its results", async () => {
   expect(formulaValues).toContainEqual({ sheetId: "sheet-1", row: 2, column: 2, value: null });
   // The host has computed what stood in sight before.
   state.formulaMode = false;
-  state.recalc.overlay.set("sheet-1", new Map([[cellKeyOf(7, 5), { formula: "=1+1", value: 1748 }]]));
+  state.recalc.overlay.set("sheet-1", new Map([[cellKey(7, 5), { formula: "=1+1", value: 1748 }]]));
   const ofLarge = buildSavePayload(runtime, state, { withResults: true }).formulaValues;
   expect(ofLarge.findLast(({ row, column }) => row === 7 && column === 5)).toMatchObject({ value: 7 });
   expect(ofLarge.length).toBeGreaterThan(rows);

@@ -4,7 +4,7 @@ import { cellArea } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../xlsx-runtime/file/index.ts";
 import { EditTransfers } from "../../../xlsx-runtime/sidecar/transfers.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
-import { CellEdits, cellKeyOf, type JournalCell, journalCellEdits } from "../journal/index.ts";
+import { CellEdits, cellKey, type JournalCell, journalCellEdits } from "../journal/index.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
 
@@ -52,7 +52,7 @@ test("a constant in very many cells is one record, beside what else was written 
   const { opened, state, payload } = await openInGrid(smallWorkbook([{ rows: number(1) + number(2) }]));
   const cells = new CellEdits();
   const put = (row: number, column: number, value: string) =>
-    cells.set(cellKeyOf(row, column), { row, column, hasValue: true, value });
+    cells.set(cellKey(row, column), { row, column, hasValue: true, value });
   for (let row = 0; row < 50_000; row++) for (const column of [0, 1]) put(row, column, "已核对");
   put(20_000, 0, "待查");
   const empty = payload();
@@ -73,7 +73,7 @@ test("edits too many for a list are sent ahead, and give the same file", async (
   const cells = new CellEdits();
   const formats = [{ numberFormat: "0.00" }, { bold: true }];
   const put = (row: number, column: number, more: Partial<JournalCell>) =>
-    cells.set(cellKeyOf(row, column), { row, column, hasValue: true, value: null, styleReset: true, ...more });
+    cells.set(cellKey(row, column), { row, column, hasValue: true, value: null, styleReset: true, ...more });
   // The later columns come first, as they do when a list is pasted beside one that is sorted then.
   for (const columns of [
     [2, 3],

@@ -10,7 +10,7 @@ import { shownVisuals } from "../drawings/index.ts";
 import { installFileConditionalFormats } from "../features/conditional-formats/install-rules.ts";
 import { keepLostFeatures, linkOfCell } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
-import { cellKeyOf } from "../journal/index.ts";
+import { cellKey } from "../journal/index.ts";
 import { buildPivot } from "../pivots/build-pivot.ts";
 import { pivotToEdit, updatePivotLayout } from "../pivots/commands.tsx";
 import { changeFile } from "../plans/applying/change-file.ts";
@@ -415,7 +415,7 @@ test("a link leads to the same cell after its sheet got another name, and after 
     installFormulaEngine,
   );
   const { hyperlinks } = windowOf(book.opened);
-  book.state.hyperlinkTargets.set(sheetId, new Map(hyperlinks.map(({ target }) => [cellKeyOf(0, 0), target])));
+  book.state.hyperlinkTargets.set(sheetId, new Map(hyperlinks.map(({ target }) => [cellKey(0, 0), target])));
   keepLostFeatures(book.runtime, { current: book.state });
   const shown = () => linkOfCell(book.state, sheetId, 0, 0);
   const saved = async () => (await book.save())[0]?.links[0]?.[2];

@@ -99,8 +99,9 @@ let origin: Promise<string> | undefined;
 let profile: string | undefined;
 
 /**
- * What Playwright switches off, since the browser only heeds the last list, and `BackgroundResourceFetch`: with it, the
- * browser keeps compiled scripts but compiles them anew all the same.
+ * The features that Playwright switches off, and `BackgroundResourceFetch`, with which the browser compiles all scripts
+ * anew although it has stored them compiled. The browser only uses the last list that it gets, so this one repeats
+ * Playwright's.
  */
 const DISABLED_FEATURES = [
   "BackgroundResourceFetch",

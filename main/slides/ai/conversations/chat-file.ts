@@ -8,7 +8,6 @@ import { dirname } from "node:path";
 import { z } from "zod";
 import { asObject, decodeFramedTurn, encodeFramedTurn, lengthPrefixed } from "../../../../ai-core/index.ts";
 import {
-  attempt,
   makePrivateFolder,
   PRIVATE_FILE_MODE,
   truncateDurably,
@@ -17,6 +16,7 @@ import {
   writeBytesAtomically,
 } from "../../../../machine/index.ts";
 import type { StoredChatMessage } from "../../../../pptx-runtime/contract/index.ts";
+import { orElse, parsedJson } from "../../../../shared/index.ts";
 import { isIdentifier, messageContent } from "./stored-message.ts";
 
 const PREFIX_BYTES = 4;
@@ -46,7 +46,7 @@ export async function readChat(path: string): Promise<Chat> {
   if (file.toString("latin1", 0, 1) === "{") return { path, messages: readLines(file.toString()), isOlderForm: true };
   const messages: StoredChatMessage[] = [];
   for (let at = 0; at < file.length; ) {
-    const turn = attempt(() => readTurn(file.subarray(at), messages.length));
+    const turn = orElse(() => readTurn(file.subarray(at), messages.length), undefined);
     if (!turn) return { path, messages, isOlderForm: false, damage: { at, bytes: file.subarray(at) } };
     messages.push(...turn.messages);
     at += turn.length;
@@ -98,7 +98,7 @@ function readTurn(rest: Buffer, lastSeq: number) {
 function readLines(text: string): StoredChatMessage[] {
   return text
     .split("\n")
-    .flatMap((line) => attempt(() => olderLine.parse(JSON.parse(line))) ?? [])
+    .flatMap((line) => olderLine.safeParse(parsedJson(line)).data ?? [])
     .map(({ seq, messageId, role, ts, ...content }) => ({ seq, messageId, ts, role, ...messageContent(content) }))
     .sort((left, right) => left.seq - right.seq);
 }

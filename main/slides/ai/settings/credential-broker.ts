@@ -4,9 +4,9 @@
  */
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
-import { attempt, writeDurableJson } from "../../../../machine/index.ts";
+import { writeDurableJson } from "../../../../machine/index.ts";
 import { CREDENTIAL_SENTINEL_PREFIX } from "../../../../pptx-runtime/contract/index.ts";
-import { CodedError } from "../../../../shared/index.ts";
+import { CodedError, orElse } from "../../../../shared/index.ts";
 
 interface StringEncryption {
   encrypt(text: string): Uint8Array;
@@ -93,7 +93,7 @@ export class PptxCredentialBroker {
 
   async #decrypt(ciphertext: string): Promise<string> {
     const cipher = await this.encryption();
-    return attempt(() => cipher?.decrypt(Buffer.from(ciphertext, "base64"))) ?? "";
+    return orElse(() => cipher?.decrypt(Buffer.from(ciphertext, "base64")), undefined) ?? "";
   }
 
   async #encrypt(key: string): Promise<string> {

@@ -9,9 +9,9 @@ import {
   perProvider,
   providerDefaults,
 } from "../../../../ai-core/index.ts";
-import { attempt, writeDurableJson } from "../../../../machine/index.ts";
+import { writeDurableJson } from "../../../../machine/index.ts";
 import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
-import { CodedError, isRecord, runUnobserved } from "../../../../shared/index.ts";
+import { CodedError, isRecord, orElse, runUnobserved } from "../../../../shared/index.ts";
 import { boundedText } from "../bounded-text.ts";
 import type { AiCall, AiService } from "../service/state.ts";
 import { sentinelOf } from "./credential-broker.ts";
@@ -33,7 +33,7 @@ const revisionSchema = z.object({ settingsRevision: z.int().min(0) }).catch({ se
 /** Reads the settings without keys. A file that can't be parsed gives the defaults. */
 export async function readSnapshot(service: AiService): Promise<{ settings: Required<AiSettings>; revision: number }> {
   const stored = await readJson(settingsPath(service));
-  const settings = attempt(() => normalizeSettings(stored)) ?? normalizeSettings({});
+  const settings = orElse(() => normalizeSettings(stored), normalizeSettings({}));
   return { settings, revision: revisionSchema.parse(stored).settingsRevision };
 }
 

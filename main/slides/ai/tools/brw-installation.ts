@@ -2,7 +2,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { asObject, asText, type JsonObject, type JsonValue } from "../../../../ai-core/index.ts";
-import { attempt, sha256 } from "../../../../machine/index.ts";
+import { sha256 } from "../../../../machine/index.ts";
+import { orElse } from "../../../../shared/index.ts";
 
 export const BRW_PACKAGE = "@brellow/cli";
 export const PINNED_BRW_VERSION = "1.4.2";
@@ -25,7 +26,7 @@ export function findEntry({ root, integrity }: BrwLocation): string | undefined 
   }
   const packaged = join(root, "resources", "brw");
   const entry = join(packaged, ENTRY_SCRIPT);
-  const bytes = attempt(() => readFileSync(entry));
+  const bytes = orElse(() => readFileSync(entry), undefined);
   const attestation = readRecord(join(packaged, "runtime-attestation.json"));
   return bytes && integrity && verifyPackagedBrwRuntime(bytes, attestation, integrity) ? entry : undefined;
 }
@@ -47,5 +48,5 @@ export function findKey(env: NodeJS.ProcessEnv, home: string): string {
 }
 
 function readRecord(path: string): JsonObject | undefined {
-  return attempt(() => asObject(JSON.parse(readFileSync(path, "utf8"))));
+  return orElse(() => asObject(JSON.parse(readFileSync(path, "utf8"))), undefined);
 }

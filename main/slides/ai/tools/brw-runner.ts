@@ -7,8 +7,7 @@ import { realpath, stat } from "node:fs/promises";
 import { dirname, isAbsolute, sep } from "node:path";
 import { promisify } from "node:util";
 import { asObject, type JsonValue } from "../../../../ai-core/index.ts";
-import { attempt } from "../../../../machine/index.ts";
-import { compact, isOneOf, MIB } from "../../../../shared/index.ts";
+import { compact, isOneOf, MIB, orElse } from "../../../../shared/index.ts";
 import { BRW_PACKAGE, type BrwLocation, findEntry, findKey, PINNED_BRW_VERSION } from "./brw-installation.ts";
 
 const MAX_BRW_OUTPUT_BYTES = 32 * MIB;
@@ -96,7 +95,7 @@ async function checkMediaInputs(args: readonly string[], flag: string | undefine
 function parseBrwOutput(output: string): JsonValue {
   const starts = [...output.matchAll(/^[ \t]*[{[]/gm)].map(({ index }) => index);
   for (const start of [0, ...starts.reverse()]) {
-    const result = attempt((): JsonValue => JSON.parse(output.slice(start).trim()));
+    const result = orElse((): JsonValue => JSON.parse(output.slice(start).trim()), undefined);
     if (result !== undefined) return result;
   }
   throw new Error("The BRW runtime returned malformed output");

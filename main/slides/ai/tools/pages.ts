@@ -1,8 +1,7 @@
 /** Generates pages. Each is a deck with one slide. The view gets a marker for it, and never its content. */
-import { asObject, asText, type JsonObject, SERVICE_HEADERS } from "../../../../ai-core/index.ts";
-import { attempt } from "../../../../machine/index.ts";
+import { asObject, asText, type JsonObject, type JsonValue, SERVICE_HEADERS } from "../../../../ai-core/index.ts";
 import type { SlidesArgs, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
-import { MIB } from "../../../../shared/index.ts";
+import { MIB, orElse } from "../../../../shared/index.ts";
 import { boundedText } from "../bounded-text.ts";
 import { MAX_URL_LENGTH, requirePublicUrls } from "../network/public-urls.ts";
 import type { AiCall, AiHostOptions } from "../service/state.ts";
@@ -112,6 +111,6 @@ async function post(
 
 /** The last record of a response, which consists of lines of JSON with the progress before the result. */
 function lastStatusLine(text: string): JsonObject {
-  const lines = text.split("\n").map((line) => asObject(attempt(() => JSON.parse(line))));
+  const lines = text.split("\n").map((line) => asObject(orElse<JsonValue>(() => JSON.parse(line), null)));
   return lines.findLast(({ status }) => status) ?? {};
 }

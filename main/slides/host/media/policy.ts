@@ -2,8 +2,8 @@
  * Checks whether a file from outside has the type that its name says, and an acceptable size. Only the worker uses
  * this.
  */
-import { attempt, imageType, readImageHeader, unplayableAudioCodec } from "../../../../machine/index.ts";
-import { isPlainRecord, MIB } from "../../../../shared/index.ts";
+import { imageType, readImageHeader, unplayableAudioCodec } from "../../../../machine/index.ts";
+import { isPlainRecord, MIB, parsedJson } from "../../../../shared/index.ts";
 import { isWithinImageBounds, type MediaUtilityInspection, type PixelSize } from "./inspection.ts";
 
 const MAX_VALUES = 100_000;
@@ -60,7 +60,7 @@ function inspectMedia(extension: string, bytes: Buffer): string | undefined {
 
 /** Checks a 3D model, which must be glTF 2.0 and contain all its data. */
 function checkModel3d(extension: string, bytes: Buffer): void {
-  if (extension === "gltf") checkDocument(attempt(() => JSON.parse(bytes.toString())));
+  if (extension === "gltf") checkDocument(parsedJson(bytes.toString()));
   else if (extension !== "glb" || !hasGlbHeader(bytes)) throw new Error("MEDIA_UTILITY_TYPE_MISMATCH");
 }
 

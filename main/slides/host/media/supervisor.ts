@@ -5,8 +5,8 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { type FileHandle, mkdtemp, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { attempt, makePrivateFolder, PRIVATE_FILE_MODE } from "../../../../machine/index.ts";
-import { ended, MIB } from "../../../../shared/index.ts";
+import { makePrivateFolder, PRIVATE_FILE_MODE } from "../../../../machine/index.ts";
+import { ended, MIB, orElse, parsedJson } from "../../../../shared/index.ts";
 import { isWithinImageBounds, type MediaKind, type MediaUtilityInspection, REFUSAL_CODE } from "./inspection.ts";
 
 interface Policy {
@@ -143,12 +143,12 @@ function outputOf(child: ChildProcess, wallMs: number): Promise<string> {
 /** Kills a child process, with its process group if the system has these. */
 function kill(child: ChildProcess): void {
   const { pid } = child;
-  if (pid !== undefined && !attempt(() => process.kill(-pid, "SIGKILL"))) child.kill("SIGKILL");
+  if (pid !== undefined && !orElse(() => process.kill(-pid, "SIGKILL"), false)) child.kill("SIGKILL");
 }
 
 /** Parses the worker's result. It is validated, since the malicious file may have taken control of the worker. */
 function parseInspection(output: string, byteLength: number): MediaUtilityInspection {
-  const answer = ANSWER.safeParse(attempt(() => JSON.parse(output))).data;
+  const answer = ANSWER.safeParse(parsedJson(output)).data;
   if (answer?.ok === false) throw new Error(answer.code);
   if (answer?.byteLength !== byteLength) throw new Error("MEDIA_UTILITY_OUTPUT_INVALID");
   const { natural, unplayableAudioCodec } = answer;

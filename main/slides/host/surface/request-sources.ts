@@ -4,8 +4,7 @@
  * is shown to the person.
  */
 import { z } from "zod";
-import { attempt } from "../../../../machine/index.ts";
-import { compact, isRecord } from "../../../../shared/index.ts";
+import { compact, isRecord, orElse } from "../../../../shared/index.ts";
 import { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../../shared/slide-translation/index.ts";
 import {
   aiPresetRequestSchema,
@@ -111,7 +110,7 @@ export function describeView(host: SlidesHost, identity: HostedEditorIdentity): 
   if (!selection || !viewToken) return undefined;
   const { currentSlideId, selectedSlideIds } = selection;
   const { page } = host.workspace.inspectView(viewToken);
-  const elements = attempt(() => host.workspace.selectionEditRefs(viewToken)) ?? [];
+  const elements = orElse(() => host.workspace.selectionEditRefs(viewToken), []);
   return [
     `page ${page + 1} (slideId ${currentSlideId})`,
     selectedSlideIds.length > 1 && `with these pages selected: ${selectedSlideIds.join(", ")}`,

@@ -135,11 +135,10 @@ async function query(router: Router, entry: WebContentsEntry, payload: unknown):
   if (!asked) return failure("IPC_PAYLOAD_INVALID", "The query payload is invalid");
   requireBindingIdentity(router, entry, asked);
   const accessToken = registry.requireAccess(entry);
-  const indexOf = ({ slideIndex }: { slideIndex: number | string }) =>
-    typeof slideIndex === "string" ? workspace.presentDeck(accessToken).slideIds.indexOf(slideIndex) : slideIndex;
+  const indexOf = (slideId: string) => workspace.presentDeck(accessToken).slideIds.indexOf(slideId);
   const result = await workspace.query(
     accessToken,
-    asked.kind === "slide" ? { ...asked, slideIndex: indexOf(asked) } : asked,
+    "slideId" in asked ? { kind: "slide", slideIndex: indexOf(asked.slideId) } : asked,
   );
   const answer = (value: SlidesQueryResult): SlidesIpcResult => ({ ok: true, value });
   if (result.kind === "document-status") {

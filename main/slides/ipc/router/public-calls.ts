@@ -10,7 +10,7 @@ import {
   type SlidesMethod,
 } from "../../../../pptx-runtime/contract/index.ts";
 import { invokeSlidesApiHandler } from "../../../../pptx-runtime/page-service/index.ts";
-import { compact, errorCode, errorMessage, isOneOf, MIB } from "../../../../shared/index.ts";
+import { compact, errorCode, errorMessage, isOneOf, MIB, orElse } from "../../../../shared/index.ts";
 import type { WebContentsEntry } from "../registry.ts";
 import { isPublicSlidesError, reportDiagnostic, schemaMismatch } from "./errors.ts";
 import { currentIdentity, requirePermission } from "./guards.ts";
@@ -105,11 +105,9 @@ export async function invokePublicApi(
 
 /** Whether the view itself has changed the document, and not only others. */
 function hasWrittenSince({ workspace }: Router, { accessToken }: WebContentsEntry, revision = 0): boolean {
-  try {
-    return accessToken !== undefined && (workspace.documentMetrics(accessToken).lastWrite ?? 0) > revision;
-  } catch {
-    return false;
-  }
+  if (accessToken === undefined) return false;
+  const lastWrite = orElse(() => workspace.documentMetrics(accessToken).lastWrite, undefined);
+  return lastWrite !== undefined && lastWrite > revision;
 }
 
 /** The identifying fields of a response. Some are missing if the access has closed meanwhile. */

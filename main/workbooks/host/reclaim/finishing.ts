@@ -1,5 +1,6 @@
 /** The last steps of a close without a question, up to the moment at which the workbook closes for good. */
 
+import { isSameJson } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
 import { isSameSaveSource, type ResidentCloseReply, type SaveResult } from "../../../../shared/workbook/index.ts";
 import { type HostedCloseResult, hostedSnapshot } from "../../../editor-surface/index.ts";
@@ -130,7 +131,7 @@ function assertSaved(prepared: ResidentCloseReply, verified: ResidentCloseReply,
   const isSaved =
     receipt &&
     (outcome?.status !== "adopted" || outcome.cleanup === "complete") &&
-    JSON.stringify(verified.receipt) === JSON.stringify(receipt) &&
+    isSameJson(verified.receipt, receipt) &&
     isSameSaveSource(receipt.source, prepared.source) &&
     isSameCheckpoint(receipt.capture, verified) &&
     isSameCheckpoint(receipt.capture, prepared);

@@ -26,7 +26,7 @@ interface ValueAxis {
 const OF_POINTS = ["c:scatterChart", "c:bubbleChart"];
 /** The share of a fixed scale below which data can no longer be read from it. */
 const READABLE = 0.2;
-const MOST_STEPS = 20;
+const MAX_STEPS = 20;
 const AFTER_STEP = ["minorUnit", "dispUnits", "extLst"];
 /** An automatic scale up to five can have steps of a half. */
 const FEW_STEPS = 5;
@@ -80,20 +80,12 @@ function drawnAlong(plot: XmlSpanNode, axis: number): number[] {
     const points = one.child(source)?.descendants("c:pt") ?? [];
     return placePoints(points.map((point) => [Number(point.attr("idx")), Number(point.child("c:v")?.content)]));
   });
-  const isNumber = (value: number | undefined) => value !== undefined && Number.isFinite(value);
-  if (grouping !== "stacked") return series.flat().filter(isNumber) as number[];
-  return Array.from(
-    {
-      length: maxOf(
-        series.map(({ length }) => length),
-        0,
-      ),
-    },
-    (_, at) => {
-      const values = series.flatMap((one) => one[at] || 0);
-      return [values.filter((value) => value > 0), values.filter((value) => value < 0)].map(sumOf);
-    },
-  ).flat();
+  if (grouping !== "stacked") return series.flat().filter((value): value is number => Number.isFinite(value));
+  const [longest = []] = series.toSorted((a, b) => b.length - a.length);
+  return [...longest.keys()].flatMap((at) => {
+    const values = series.map((one) => one[at] || 0);
+    return [values.filter((value) => value > 0), values.filter((value) => value < 0)].map(sumOf);
+  });
 }
 
 function scalePatches(axis: XmlSpanNode, extent: Extent, old: Extent | undefined): SpanPatch[] {
@@ -115,7 +107,7 @@ function scalePatches(axis: XmlSpanNode, extent: Extent, old: Extent | undefined
     max: step && isCut.max ? atStep(Math.ceil(extent.high / step), step) : max,
   };
   const steps = step ? ((moved.max ?? extent.high) - (moved.min ?? Math.min(extent.low, 0))) / step : 0;
-  if (steps > MOST_STEPS || (max !== undefined && isBelow(READABLE * max))) {
+  if (steps > MAX_STEPS || (max !== undefined && isBelow(READABLE * max))) {
     const ends = [min === 0 && !isCut.min ? [] : ["c:min"], "c:max"].flat();
     const fixed = [...ends.map((end) => scaling?.child(end)), axis.child("c:majorUnit"), axis.child("c:minorUnit")];
     return [...fixed.flatMap(removing), ...unitPatches];

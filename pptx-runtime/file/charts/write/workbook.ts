@@ -67,8 +67,8 @@ function stylesXml({ series }: NewChartData): string {
   const styles = series.map((_, at) => xmlTag("xf", { numFmtId: FIRST_FORMAT + at, applyNumberFormat: 1 }));
   const content =
     xmlTag("numFmts", { count: formats.length }, formats.join("")) +
-    '<fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders>' +
-    '<cellStyleXfs count="1"><xf/></cellStyleXfs>' +
+    '<fonts count="1"><font/></fonts><fills count="1"><fill><patternFill/></fill></fills>' +
+    '<borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs>' +
     xmlTag("cellXfs", { count: styles.length + 1 }, `<xf/>${styles.join("")}`);
   return xmlTag("styleSheet", { xmlns: SPREADSHEET_NS }, content);
 }

@@ -38,5 +38,7 @@ function dressedCell(cell: string, model: string): string {
   const properties = removeChildren(ownChildXml(model, ["a:tcPr"]) ?? "<a:tcPr/>", LINES);
   const body = ownChildXml(model, ["a:txBody"]);
   const withBody = body ? rewriteElement(cell, "a:txBody", () => body) : cell;
-  return own ? rewriteElement(withBody, "a:tcPr", () => insertChildAfter(properties, [], lines)) : withBody;
+  return own
+    ? rewriteElement(withBody, "a:tcPr", () => insertChildAfter(properties, [], lines))
+    : insertChildAfter(withBody, ["a:txBody"], properties);
 }

@@ -3,6 +3,7 @@ import { editSlide, slideAt, tableXml } from "../../../testing/index.ts";
 import type { SlideModel } from "../../model/index.ts";
 import {
   addTable,
+  dressTableColumn,
   editTableCellText,
   editTableStructure,
   editTableStyle,
@@ -47,6 +48,15 @@ it("adds tables that share one registered style", async () => {
   expect(slide.elements).toMatchObject([{ styleIsCustom: true, colWidths: [100, 100, 100] }, { name: "Table 3" }]);
   expect(slide.elements[1]).toHaveProperty("rows.1.0.fill.color", "#FF0000");
   expect(reopened.archive.readText("ppt/tableStyles.xml")?.match(/<a:tblStyle /g)).toHaveLength(1);
+});
+
+it("gives an empty column the fill of another one, whether its cells have properties or not", async () => {
+  const filled = '<a:tcPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:tcPr>';
+  const [first = "", ...others] = tableXml([["A", "", ""]]).split("<a:tcPr/>");
+  const { slide } = await editSlide(first + filled + others.join(""), ({ opened, id }) =>
+    dressTableColumn(slideAt(opened), id(), 2, 0),
+  );
+  expect(slide.elements[0]).toMatchObject({ rows: [[{}, {}, { fill: { color: "#FF0000" } }]] });
 });
 
 describe("cells", () => {

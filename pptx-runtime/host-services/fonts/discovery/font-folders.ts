@@ -2,7 +2,7 @@
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
-import { attempt } from "../../../../machine/index.ts";
+import { orElse } from "../../../../shared/index.ts";
 
 export interface FontFolders {
   /** Folders with font files. If two have a file of the same name, that of the earlier folder is used. */
@@ -43,7 +43,7 @@ export function machineFontFolders(
 
 /** The names in a folder. Empty if it can't be read. */
 export function listFolder(folder: string): string[] {
-  return attempt(() => readdirSync(folder)) ?? [];
+  return orElse(() => readdirSync(folder), []);
 }
 
 /**
@@ -62,7 +62,7 @@ function inEachEntry(root: string, name: string): string[] {
 
 /** A folder with its subfolders, which Linux and macOS use to organise fonts. Links are not followed. */
 function withSubfolders(folder: string): string[] {
-  const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
+  const entries = orElse(() => readdirSync(folder, { withFileTypes: true }), []);
   const subfolders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(folder, name));
   return [folder, ...subfolders.flatMap(withSubfolders)];
 }

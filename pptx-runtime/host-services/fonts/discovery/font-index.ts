@@ -1,7 +1,6 @@
 import { statSync } from "node:fs";
 import { basename, join } from "node:path";
-import { attempt } from "../../../../machine/index.ts";
-import { getOrCreate } from "../../../../shared/index.ts";
+import { getOrCreate, orElse } from "../../../../shared/index.ts";
 import { fontKey } from "../font-key.ts";
 import { type FontFolders, listFolder } from "./font-folders.ts";
 
@@ -30,7 +29,7 @@ function fontFilesIn(folder: string): string[] {
   return listFolder(folder)
     .filter((name) => FONT_EXTENSION_RE.test(name))
     .map((name) => join(folder, name))
-    .filter((path) => attempt(() => statSync(path).isFile()));
+    .filter((path) => orElse(() => statSync(path).isFile(), false));
 }
 
 function indexStems(paths: readonly string[]): Map<string, string> {

@@ -1,4 +1,4 @@
-import { attempt } from "../../../../machine/index.ts";
+import { orElse } from "../../../../shared/index.ts";
 
 const HEADER_BYTES = 4;
 const RECORD_BYTES = 8;
@@ -30,14 +30,14 @@ interface EncodingRecord {
  * the table needn't or can't be changed.
  */
 export function sanitizeCmapTable(table: Buffer): Buffer | undefined {
-  return attempt(() => {
+  return orElse(() => {
     if (table.readUInt16BE(0) !== 0) return undefined;
     const count = table.readUInt16BE(2);
     const kept = Array.from({ length: count }, (_, i) => supportedRecord(table, i) ?? []).flat();
     if (kept.length === 0 || kept.length === count) return undefined;
     kept.sort((a, b) => a.format.rank - b.format.rank);
     return writeCmap(table, kept);
-  });
+  }, undefined);
 }
 
 function supportedRecord(table: Buffer, index: number): EncodingRecord | undefined {

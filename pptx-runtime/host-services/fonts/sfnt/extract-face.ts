@@ -1,5 +1,5 @@
-import { attempt } from "../../../../machine/index.ts";
 import { bufferView } from "../../../../ooxml/index.ts";
+import { orElse } from "../../../../shared/index.ts";
 import { sanitizeCmapTable } from "./cmap.ts";
 import { isCollection, readFaceTables, type TableRecord, writeSfnt } from "./table-directory.ts";
 
@@ -37,7 +37,7 @@ export function extractFaceFrom({ size, copy }: FontSource, offset: number): Uin
   const faceOffset = isPart ? offset : 0;
   const records = readFaceTables(read, faceOffset);
   const cmap = records.find(({ tag }) => tag === "cmap");
-  const newCmap = cmap && attempt(() => sanitizeCmapTable(read(cmap.offset, within(cmap).length)));
+  const newCmap = cmap && orElse(() => sanitizeCmapTable(read(cmap.offset, within(cmap).length)), undefined);
   if (!isPart && !newCmap) return plain(read(0, size));
   const tables = records.map((record) =>
     record === cmap && newCmap

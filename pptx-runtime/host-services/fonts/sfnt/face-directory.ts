@@ -1,5 +1,5 @@
-import { attempt } from "../../../../machine/index.ts";
 import { bufferView } from "../../../../ooxml/index.ts";
+import { orElse } from "../../../../shared/index.ts";
 import { fontKey } from "../font-key.ts";
 import { faceOffsets, type ReadRange, readTable } from "./table-directory.ts";
 
@@ -28,7 +28,7 @@ export function readFaceDir(bytes: Uint8Array): FaceDirEntry[] {
 /** Lists the faces. Those whose names can't be read are included without names. */
 export function readFaceDirFrom(read: ReadRange): FaceDirEntry[] {
   return faceOffsets(read).map((offset) => {
-    const names = attempt(() => readNameStrings(readTable(read, offset, "name"))) ?? [];
+    const names = orElse(() => readNameStrings(readTable(read, offset, "name")), []);
     const withIds = (ids: number[]) => names.filter(({ id }) => ids.includes(id)).map(({ text }) => text);
     const fams = [...new Set(withIds(FAMILY_NAME_IDS))];
     return {

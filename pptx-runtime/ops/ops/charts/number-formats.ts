@@ -10,7 +10,7 @@ import {
 } from "../../../file/index.ts";
 
 const THOUSAND = 1000;
-const MOST_DECIMALS = 2;
+const MAX_DECIMALS = 2;
 const SEPARATED = /(?<![\d,.])\d{1,3}(?:,\d{3})+(?![\d,])/;
 const SEPARATING = "#,##0";
 
@@ -43,7 +43,7 @@ function formatFor({ values }: NewChartSeries): string {
     values.map((value) => String(value ?? 0).split(".")[1]?.length ?? 0),
     0,
   );
-  return SEPARATING + (decimals > 0 ? `.${"0".repeat(Math.min(decimals, MOST_DECIMALS))}` : "");
+  return SEPARATING + (decimals > 0 ? `.${"0".repeat(Math.min(decimals, MAX_DECIMALS))}` : "");
 }
 
 /** Whether the other charts separate thousands, or else the texts and tables. */

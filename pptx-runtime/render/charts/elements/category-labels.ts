@@ -1,6 +1,6 @@
 /** Fits category labels that are wider than their slots: they wrap if that is enough, and else are rotated. */
-import { D2R, type Point } from "../../../../ooxml/drawing/portable.ts";
-import { maxOf } from "../../../../shared/index.ts";
+import type { Point } from "../../../../ooxml/drawing/portable.ts";
+import { maxOf, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { ChartModel } from "../../../file/index.ts";
 import { CJK_RE } from "../../../file/portable.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
@@ -61,8 +61,8 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   const widest = Math.max(canvas.widest(texts, style), 1);
   const every = catAxis?.tickLblSkip ?? 1;
   const turned = (rotationDeg: number): LabelFit => {
-    const rise = Math.abs(Math.sin(rotationDeg * D2R));
-    const foot = size * Math.abs(Math.cos(rotationDeg * D2R));
+    const rise = Math.abs(Math.sin(rotationDeg * RADIANS_PER_DEGREE));
+    const foot = size * Math.abs(Math.cos(rotationDeg * RADIANS_PER_DEGREE));
     const spread = slot * rise;
     const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
     const extent = Math.min(widest * rise + foot, MAX_HEIGHT * canvas.h);
@@ -142,7 +142,7 @@ function drawTurnedLabel(
   { rotationDeg, longest }: TurnedFit,
 ): void {
   const { fontSizePx } = style;
-  const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
+  const [across, down] = [Math.cos(rotationDeg * RADIANS_PER_DEGREE), Math.sin(rotationDeg * RADIANS_PER_DEGREE)];
   const measure = (shown: string) => canvas.measure(shown, style);
   // If the plot has a manual layout, there may be less room than the labels need.
   const toSide = rotationDeg < 0 && across > 0.1 ? (footX - 0.5 * fontSizePx) / across : Number.POSITIVE_INFINITY;

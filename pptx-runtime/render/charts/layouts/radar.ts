@@ -1,6 +1,6 @@
 /** A radar chart: a spoke for each category, clockwise from twelve o'clock, with the axis minimum at the centre. */
-import { D2R, ellipsePoint, type Point } from "../../../../ooxml/drawing/portable.ts";
-import { clamp } from "../../../../shared/index.ts";
+import { ellipsePoint, type Point } from "../../../../ooxml/drawing/portable.ts";
+import { clamp, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { ChartSeriesModel } from "../../../file/index.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { withAlpha } from "../colors.ts";
@@ -110,8 +110,8 @@ function drawCategoryLabels(canvas: ChartCanvas, web: Web, style: LabelStyle): v
   for (const [spoke, text] of canvas.model.categories.entries()) {
     const deg = spokeDeg(web, spoke);
     const [x, y] = ellipsePoint(web.cx, web.cy, distance, distance, deg);
-    const rise = byLean(Math.sin(deg * D2R), 1, LABEL_MIDDLE, 0) * style.fontSizePx;
-    canvas.label(text, [x, y - rise], style, byLean(Math.cos(deg * D2R), "end", "middle", "start"));
+    const rise = byLean(Math.sin(deg * RADIANS_PER_DEGREE), 1, LABEL_MIDDLE, 0) * style.fontSizePx;
+    canvas.label(text, [x, y - rise], style, byLean(Math.cos(deg * RADIANS_PER_DEGREE), "end", "middle", "start"));
   }
 }
 

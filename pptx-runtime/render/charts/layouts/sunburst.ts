@@ -1,6 +1,6 @@
 /** A sunburst: a hierarchy of labels as rings. The top level is the innermost ring, and larger branches come first. */
-import { D2R, ellipsePoint } from "../../../../ooxml/drawing/portable.ts";
-import { getOrCreate, maxOf, sumOf } from "../../../../shared/index.ts";
+import { ellipsePoint } from "../../../../ooxml/drawing/portable.ts";
+import { getOrCreate, maxOf, RADIANS_PER_DEGREE, sumOf } from "../../../../shared/index.ts";
 import type { ChartSunburst } from "../../../file/index.ts";
 import type { ChartWedge } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
@@ -87,13 +87,14 @@ function drawLabelIfItFits(canvas: ChartCanvas, text: string, wedge: ChartWedge)
   const { fontSizePx } = style;
   const width = canvas.measure(text, style);
   const radius = (wedge.innerR + wedge.outerR) / 2;
-  if (width >= 0.9 * wedge.sweepDeg * D2R * radius || fontSizePx >= 0.9 * (wedge.outerR - wedge.innerR)) return;
+  if (width >= 0.9 * wedge.sweepDeg * RADIANS_PER_DEGREE * radius || fontSizePx >= 0.9 * (wedge.outerR - wedge.innerR))
+    return;
 
   const middleDeg = wedge.startDeg + wedge.sweepDeg / 2;
   let rotationDeg = middleDeg + 90;
   while (rotationDeg > 90) rotationDeg -= 180;
   const [x, y] = ellipsePoint(wedge.cx, wedge.cy, radius, radius, middleDeg);
-  const [cos, sin] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
+  const [cos, sin] = [Math.cos(rotationDeg * RADIANS_PER_DEGREE), Math.sin(rotationDeg * RADIANS_PER_DEGREE)];
   const corner = [x - (width * cos - fontSizePx * sin) / 2, y - (width * sin + fontSizePx * cos) / 2] as const;
   canvas.label(text, corner, { ...style, rotationDeg });
 }

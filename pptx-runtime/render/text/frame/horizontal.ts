@@ -1,6 +1,5 @@
 /** A frame of horizontal text: shrunk to fit, flowed into columns and anchored. */
-import { D2R } from "../../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { TextExtrusion } from "../../../file/index.ts";
 import { emuToPx, type TextLayout } from "../../tree/index.ts";
 import { alignOffset } from "../paragraph/alignment.ts";
@@ -57,6 +56,6 @@ function flowIntoColumns(stack: TextStack, height: number, columns: number, stri
 
 function extrusionOffset({ color, depthEmu, latDeg, lonDeg }: TextExtrusion, scale: number): TextLayout["extrusion"] {
   const depth = emuToPx(depthEmu, scale);
-  const [lat, lon] = [latDeg * D2R, lonDeg * D2R];
+  const [lat, lon] = [latDeg * RADIANS_PER_DEGREE, lonDeg * RADIANS_PER_DEGREE];
   return { color, dx: -depth * Math.sin(lon), dy: depth * Math.sin(lat) * Math.cos(lon) };
 }

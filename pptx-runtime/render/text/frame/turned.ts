@@ -1,5 +1,6 @@
 /** Lays out text whose rotation differs from that of its shape. It is rotated about the middle of their box. */
-import { D2R, type Sides } from "../../../../ooxml/drawing/portable.ts";
+import type { Sides } from "../../../../ooxml/drawing/portable.ts";
+import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { DEFAULT_BODY_INSETS } from "../../../file/index.ts";
 import type { TextLayout } from "../../tree/index.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";
@@ -25,7 +26,7 @@ export function layoutTextTurned(
   };
   const area = contentArea(own);
   const [dx, dy] = [area.insets.l - w / 2, area.insets.t - h / 2];
-  const [cos, sin] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
+  const [cos, sin] = [Math.cos(rotationDeg * RADIANS_PER_DEGREE), Math.sin(rotationDeg * RADIANS_PER_DEGREE)];
   return {
     ...layout(own),
     insets: contentArea(input).insets,

@@ -11,7 +11,7 @@ import { type ChangedTable, changedTables } from "./grown-tables.ts";
 
 /** Other programs measure text slightly differently. */
 const SLACK = 1.03;
-/** How much the factors may differ by which columns became narrower together. */
+/** Columns that became narrower together did so by factors that differ by no more than this. */
 const TOLERANCE = 0.01;
 const PRECISION_PX = 0.1;
 /** Chinese and Japanese text can wrap anywhere. */
@@ -139,7 +139,10 @@ function neededWidth({ text }: RenderTableCell, isWrapped = false): number {
   return SLACK * maxOf(lengths, 0) + text.insets.l + text.insets.r;
 }
 
-/** The width that a table can have: as far from the right edge of the page as its content is from the left, and beside other things. */
+/**
+ * The width that a table can have. It stays clear of what is beside it, and as far from the right edge of the page as
+ * the content is from the left one.
+ */
 function roomFor({ box, sourceId }: TableRenderNode, { nodes, widthPx }: RenderSlide): number {
   const beside = nodes.filter(
     (node) =>

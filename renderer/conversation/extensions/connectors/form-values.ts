@@ -10,7 +10,7 @@ import {
   splitCommandLine,
   MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
 } from "../../../../shared/conversation/index.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, isSameJson } from "../../../../shared/index.ts";
 import { t } from "./texts.ts";
 
 const DEFAULT_TIMEOUT_MS = 60_000;
@@ -182,8 +182,7 @@ export function buildConnectorPatch(values: ConnectorValues, before: McpConnecto
   const { transport, ...after } = buildConnectorInput(values);
   const reach = transport === "stdio" ? { env: itemsIn(values.env) } : { headers: itemsIn(values.headers) };
   const wanted: McpConnectorPatch = { ...after, ...reach };
-  const isSame = (key: keyof typeof wanted & keyof McpConnector) =>
-    JSON.stringify(wanted[key]) === JSON.stringify(before[key]);
+  const isSame = (key: keyof typeof wanted & keyof McpConnector) => isSameJson(wanted[key], before[key]);
   const isMoved = transport !== before.transport;
   const common = ["name", "description", "timeoutMs"] as const;
   const ofTransport = ["command", "args", "env", "url", "headers"] as const;

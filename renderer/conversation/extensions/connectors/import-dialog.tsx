@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../../../shared/conversation/index.ts";
-import { orElse } from "../../../../shared/index.ts";
+import { parsedJson } from "../../../../shared/index.ts";
 import { Dialog, Field, TextArea, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
 import { describeError } from "../../notices/index.ts";
@@ -19,7 +19,7 @@ const EXAMPLE = `{
 
 function problemIn(config: string): string | undefined {
   if (!config.trim()) return TEXTS.bulkImportConfigRequired;
-  return orElse(() => JSON.parse(config), undefined) === undefined ? TEXTS.bulkImportConfigParseError : undefined;
+  return parsedJson(config) === undefined ? TEXTS.bulkImportConfigParseError : undefined;
 }
 
 export function ImportDialog({ onClose }: { readonly onClose: () => void }) {

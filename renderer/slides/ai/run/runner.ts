@@ -27,7 +27,9 @@ const t = defineMessages({
 });
 
 const MAX_TOOL_TURNS = 40;
-/** What a picture counts in the chat's length, in bytes of text. By its own size, it would fill the chat at once. */
+/**
+ * The size in bytes with which a picture counts towards the limit of the chat. Its real size would exceed that at once.
+ */
 const PICTURE_WEIGHT = 6000;
 /** How often streamed text is shown. A model sends a few characters at a time, and each time all text is parsed. */
 const TEXT_INTERVAL_MS = 80;

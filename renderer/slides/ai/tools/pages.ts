@@ -77,7 +77,7 @@ const likeTheDeck = defineTool({
     const place = Math.min(slideIndex, length);
     const add = async () => {
       const answer = await api.addSlideLike(compact({ slideIndex: place, title, text, ...FIT_WIDTH }));
-      // An answer that names a slide would take everybody there.
+      // The index is left out, since the editor would go to that slide.
       return answer && "slides" in answer ? { slides: answer.slides } : answer;
     };
     const { slides } = await edit(call, () => editDeck(add));

@@ -13,6 +13,7 @@ import {
   textBounds,
 } from "../../../../pptx-runtime/paint/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
+import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { drawable, pageSurface } from "../../drawing/index.ts";
 import { boundsOfFrames, isShape } from "../../editor/index.ts";
 import { type AnimationState, REST } from "./effects.ts";
@@ -156,7 +157,7 @@ function inState(ctx: Context, state: AnimationState, { bounds, reach, fall, kee
   const { x, y, w, h } = bounds;
   ctx.save();
   ctx.translate(x + w / 2 + state.dx, y + h / 2 + state.dy + state.sunk * fall);
-  ctx.rotate((state.rotationDeg * Math.PI) / 180);
+  ctx.rotate(state.rotationDeg * RADIANS_PER_DEGREE);
   ctx.scale(state.scaleX, state.scaleY);
   ctx.translate(-x - w / 2, -y - h / 2);
   if (state.reveal) {

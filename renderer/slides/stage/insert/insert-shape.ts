@@ -99,7 +99,7 @@ async function removeIfLeftEmpty(sourceId: string): Promise<void> {
  * in it.
  */
 async function drawnSlide(slideId = ""): Promise<RenderSlide | null> {
-  const answer = await api.query({ kind: "slide", slideIndex: slideId });
+  const answer = await api.query({ kind: "slide", slideId });
   return answer.ok && answer.value.kind === "slide" ? answer.value.slide : null;
 }
 

@@ -1,5 +1,4 @@
-/** What the insert tool draws, before the main process has heard of it. */
-
+/** Draws new shapes on the page before the main process has added them. */
 import { presetOutline } from "../../../../ooxml/drawing/portable.ts";
 import type { EditParagraph } from "../../../../pptx-runtime/contract/index.ts";
 import {

@@ -25,7 +25,7 @@ function Outline({ frame, dashed, className = styles.outline }: OutlineProps) {
   );
 }
 
-/** Outlines the placeholders of a master. Their places matter there, and many of them paint nothing. */
+/** Outlines the placeholders of a master, since many of them are invisible. */
 export function PlaceholderFrames() {
   const slide = useDrawnSlide();
   if (!useEditor((state) => state.master !== null)) return null;

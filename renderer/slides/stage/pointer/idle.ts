@@ -1,4 +1,4 @@
-/** What a press on the slide begins, and what the pointer looks like until then. */
+/** Chooses the gesture that a press on the slide begins, and the pointer's look before that. */
 import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { editChartData } from "../../charts/index.ts";
 import {

@@ -1,4 +1,4 @@
-/** What dragging a handle makes of a frame. */
+/** Calculates the new frame while one of its handles is dragged. */
 import type { PxRect } from "../../../../pptx-runtime/render/portable.ts";
 import { ownGrowth } from "../../../../shared/index.ts";
 import { type Axis, LENGTH_OF } from "../../arrange/index.ts";

@@ -10,7 +10,7 @@ import {
   parseCell,
 } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
-import { cellKeyOf, mapAreaToCurrent, type StructuralOp, toCurrentIndex } from "../../journal/index.ts";
+import { cellKey, mapAreaToCurrent, type StructuralOp, toCurrentIndex } from "../../journal/index.ts";
 import { isSheetInGrid } from "../../reading/index.ts";
 import { hostSheetId, type LazyWorkbook } from "../../view/index.ts";
 import type { DependentsResult, FoundCell, Precedent, PrecedentsResult, SheetEntry } from "../tool-host.ts";
@@ -54,8 +54,7 @@ async function formulasInFile(state: LazyWorkbook, sheetId: string): Promise<She
   });
   const cells = read.cells.flatMap(({ row: fileRow, column: fileColumn, formula, value }): FormulaCell[] => {
     const [row, column] = [toCurrentIndex(ops, "row", fileRow), toCurrentIndex(ops, "column", fileColumn)];
-    if (row === undefined || column === undefined || !formula || edits?.get(cellKeyOf(row, column))?.hasValue)
-      return [];
+    if (row === undefined || column === undefined || !formula || edits?.get(cellKey(row, column))?.hasValue) return [];
     return [{ row, column, formula, value, fromFile: true }];
   });
   for (const { row, column, formula, value } of edits?.values() ?? [])

@@ -2,14 +2,14 @@ import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import type { CellPosition } from "../../../../shared/workbook/index.ts";
 import { argumentsIn } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { cellKeyOf, currentReference, placeOfKey } from "../../journal/index.ts";
+import { cellKey, currentReference, placeOfKey } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
 type Changed = Pick<LazyWorkbook, "file" | "editJournal">;
 
 /** The link of a cell, including unsaved changes. */
 export function linkOfCell(state: LazyWorkbook, sheetId: string, row: number, column: number): string | null {
-  const key = cellKeyOf(row, column);
+  const key = cellKey(row, column);
   const edited = state.editJournal.hyperlinks.get(sheetId)?.get(key);
   return edited !== undefined ? edited : (followedLink(state, state.hyperlinkTargets.get(sheetId)?.get(key)) ?? null);
 }

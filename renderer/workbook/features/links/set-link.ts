@@ -11,7 +11,7 @@ import { type GridRuntime, targetOf } from "../../grid/index.ts";
 import {
   acrossSaves,
   attachUndoHook,
-  cellKeyOf,
+  cellKey,
   type JournalChange,
   normalizeLinkTarget,
   styleEditToGridStyle,
@@ -41,7 +41,7 @@ export function linkChange(
   target: string | null,
 ): JournalChange {
   const { editJournal } = lazy;
-  const key = cellKeyOf(row, column);
+  const key = cellKey(row, column);
   const before = editJournal.hyperlinks.get(sheetId)?.get(key);
   const shown = linkOfCell(lazy, sheetId, row, column);
   const put = (link: string | null | undefined) => () => {

@@ -5,7 +5,7 @@ import type { Workbook } from "@univerjs/core";
 import type { FormulaDataModel } from "@univerjs/engine-formula";
 import { type CellArea, type CellPosition, CellsByColumn, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { BROKEN_REFERENCE, readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
-import { cellKeyOf, type EditJournal, type SheetId } from "../../journal/index.ts";
+import { cellKey, type EditJournal, type SheetId } from "../../journal/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
 
 interface SheetCell extends CellPosition {
@@ -17,7 +17,7 @@ interface SheetArea {
   readonly area: CellArea;
 }
 
-const cellName = ({ sheetId, row, column }: SheetCell) => `${sheetId}!${cellKeyOf(row, column)}`;
+const cellName = ({ sheetId, row, column }: SheetCell) => `${sheetId}!${cellKey(row, column)}`;
 
 /**
  * A formula that depends on more formulas than this counts as changed, without a search. It then shows an error, which

@@ -5,7 +5,7 @@ import { solveRate } from "../../../../xlsx-runtime/numbers/index.ts";
 import { linkedWorkbook } from "../../../../xlsx-runtime/testing/linked-workbook.ts";
 import { onlyTable, type SmallSheet, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { installWholeCells, runMutation, type WholeCells, wholeCellsChange } from "../../grid/index.ts";
-import { CellEdits, cellKeyOf } from "../../journal/index.ts";
+import { CellEdits, cellKey } from "../../journal/index.ts";
 import { rememberFormulas } from "../../reading/remember.ts";
 import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { calculationGate } from "../calculation/gate.ts";
@@ -102,7 +102,7 @@ test("formulas that people type get the value that they expect", async () => {
   for (const [address, [f]] of Object.entries(expected)) {
     const range = sheet.getRange(address);
     const [row, column] = [range.getRow(), range.getColumn()];
-    edits.set(cellKeyOf(row, column), { row, column, hasValue: true, value: null, formula: f });
+    edits.set(cellKey(row, column), { row, column, hasValue: true, value: null, formula: f });
     range.setValue({ f });
   }
   await expect.poll(() => shownIn("J1")).toBe(11);
@@ -220,7 +220,7 @@ test("formulas that read other workbooks compute with what the file knows of the
   const shown = () => Object.keys(formulas).map(shownIn);
   expect(shown()).toEqual(Object.values(formulas).map(([, stored]) => stored));
   const edit = { row: 0, column: 2, hasValue: true, value: 10 };
-  lazy.editJournal.cells.set(sheet.getSheetId(), new CellEdits([[cellKeyOf(0, 2), edit]]));
+  lazy.editJournal.cells.set(sheet.getSheetId(), new CellEdits([[cellKey(0, 2), edit]]));
   sheet.getRange("C1").setValue(10);
   await expect.poll(() => shownIn("A7")).toBe(1201);
   expect(shown()).toEqual(Object.values(formulas).map(([, , computed]) => computed));

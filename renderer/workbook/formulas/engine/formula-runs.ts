@@ -13,7 +13,7 @@ import {
   replaceReferenceTokens,
   splitFormulaText,
 } from "../../../../xlsx-runtime/formulas/index.ts";
-import { nextTask } from "../../view/index.ts";
+import { doAtOnce, nextTask } from "../../view/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
 import type { Words } from "./plain-words.ts";
 
@@ -173,10 +173,7 @@ function* readRuns(data: IFormulaData, wordsOf: WordsOf = () => undefined): Gene
 }
 
 export function formulaRuns(data: IFormulaData, wordsOf?: WordsOf): FormulaRun[] {
-  const reading = readRuns(data, wordsOf);
-  let step = reading.next();
-  while (!step.done) step = reading.next();
-  return step.value;
+  return doAtOnce(readRuns(data, wordsOf));
 }
 
 /** Reads all formulas ahead of a calculation, in pieces. Within the calculation, a long list would block the page. */

@@ -26,7 +26,7 @@ import { cellCountOf } from "../../../../shared/workbook/index.ts";
 import { readsOtherWorkbooks } from "../../../../xlsx-runtime/formulas/index.ts";
 import { linkedUnitsOf, singleValueOf } from "../../../../xlsx-runtime/functions/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
-import { type CellKey, cellKeyOf, toFileIndex } from "../../journal/index.ts";
+import { type CellKey, cellKey, toFileIndex } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { ChangedInputs } from "./changed-inputs.ts";
 import { fitToSize, fixedSizeOf } from "./fixed-arrays.ts";
@@ -88,7 +88,7 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
   /** Whether the current formula has been written since the file was last saved. */
   function isWritten({ file, editJournal }: LazyWorkbook): boolean {
     const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
-    const edit = editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column));
+    const edit = editJournal.cells.get(sheetId)?.get(cellKey(row, column));
     return unitId === unitIdOf(file) && edit?.hasValue === true;
   }
 
@@ -101,7 +101,7 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
     const ops = workbook.editJournal.structuralOps.get(sheetId) ?? [];
     const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
     if (fileRow === undefined || fileColumn === undefined) return undefined;
-    const key = cellKeyOf(fileRow, fileColumn);
+    const key = cellKey(fileRow, fileColumn);
     return workbook.formulasOfFile.get(sheetId)?.has(key) ? key : undefined;
   }
 

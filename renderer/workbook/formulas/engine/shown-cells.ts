@@ -4,7 +4,7 @@ import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
 import { INTERCEPTOR_POINT, type ISheetLocation, SheetInterceptorService } from "@univerjs/sheets";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
-import { cellKeyOf, hasNewInputs } from "../../journal/index.ts";
+import { cellKey, hasNewInputs } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { fileFormulaAt } from "../reading/cell-formula.ts";
 
@@ -60,7 +60,7 @@ function cachedValueOf(
   { editJournal, cachedFormulaValues }: LazyWorkbook,
 ): CellScalar | undefined {
   if (v === ErrorType.VALUE && f && isConstantArithmetic(f)) return undefined;
-  return hasNewInputs(editJournal) ? undefined : cachedFormulaValues.get(subUnitId)?.get(cellKeyOf(row, col));
+  return hasNewInputs(editJournal) ? undefined : cachedFormulaValues.get(subUnitId)?.get(cellKey(row, col));
 }
 
 /**
@@ -74,7 +74,7 @@ export function installUncomputedCells(runtime: GridRuntime, lazyWorkbookRef: Re
     (cell, { subUnitId, row, col }) => {
       if (!(cell?.f || cell?.si) || cell.p || (cell.v !== undefined && cell.v !== null)) return undefined;
       const workbook = lazyWorkbookRef.current;
-      const isOfFile = workbook?.formulaMode && workbook.formulasOfFile.get(subUnitId)?.has(cellKeyOf(row, col));
+      const isOfFile = workbook?.formulaMode && workbook.formulasOfFile.get(subUnitId)?.has(cellKey(row, col));
       return isOfFile ? { ...cell, v: "…", t: CellValueType.STRING } : undefined;
     },
   );

@@ -18,7 +18,7 @@ import {
 } from "@univerjs/sheets";
 import { claimName, invertShift, type Shift, shiftIndex, shiftTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, gridValue, targetOf } from "../../grid/index.ts";
-import { cellKeyOf } from "../../journal/index.ts";
+import { cellKey } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
@@ -78,7 +78,7 @@ export function installTableHeaders({ univer, api }: GridRuntime, lazyWorkbookRe
       const taken = new Set(columns.map((name) => name.toLowerCase()));
       for (const [at, name] of columns.entries()) {
         const column = area.startColumn + at;
-        const edit = edits.get(cellKeyOf(area.startRow, column));
+        const edit = edits.get(cellKey(area.startRow, column));
         if (!edit?.hasValue || (edit.value === name && !edit.formula)) continue;
         const shown = sheet.getRange(area.startRow, column).getDisplayValue();
         const keepsName = typeof edit.value === "string" || ERRORS.has(shown) || shown === name;

@@ -20,6 +20,7 @@ import {
   SetFormulaCalculationStartMutation,
 } from "@univerjs/engine-formula";
 import { SetWorksheetNameMutation, SetWorksheetOrderMutation } from "@univerjs/sheets";
+import { isSameJson } from "../../../../shared/index.ts";
 import {
   type FormulaTable,
   formulaFault,
@@ -67,7 +68,7 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
     const before = isNew && current ? knownInFile(current) : file === current?.file ? known : afterSave(known);
     workbook = current;
     file = current?.file;
-    if (!isSame(now, known)) {
+    if (!isSameJson(now, known)) {
       known = now;
       if (!isNew) followRenamedColumns(runtime, before.tables, now.tables);
       // The engine caches parsed formulas, with the places of their tables. Most are cached under a hash, so none can
@@ -75,8 +76,8 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       functions.deleteFormulaAstCacheKey("");
     }
     const isOutdated = [
-      ...(isSame(now.tables, before.tables) ? [] : [readsTable(now.tables)]),
-      ...(isSame(now.sheetNames, before.sheetNames) ? [] : [readsSpan, findsSheets(injector, workbook)]),
+      ...(isSameJson(now.tables, before.tables) ? [] : [readsTable(now.tables)]),
+      ...(isSameJson(now.sheetNames, before.sheetNames) ? [] : [readsSpan, findsSheets(injector, workbook)]),
     ];
     if (isOutdated.length > 0 && params)
       computeFormulas(injector, params as IFormulaDirtyData, (formula) => isOutdated.some((is) => is(formula)));
@@ -90,8 +91,6 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => known, isOfWorkbook);
   return inReverse([() => hook.dispose(), restoreLexer]);
 }
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /** The tables, sheets and names to which formulas may refer. */
 interface Known {

@@ -63,7 +63,7 @@ test("formulas follow a column whose heading is typed over, and undo gives it it
   await workbook.undo();
   await workbook.undo();
   await follows("Amount");
-  // Names are texts, and each has its own.
+  // The names of columns are texts, and each column has another one.
   for (const [typed, name] of [
     [2024, "2024"],
     ["item", "item2"],

@@ -1,6 +1,6 @@
 /** The tables to which formulas may refer, in their present places. */
 import { claimName, type FormulaTable, type TableShape } from "../../../../xlsx-runtime/formulas/index.ts";
-import { cellKeyOf, type EditJournal, shapeOfAdded, shiftsOf, tableAfter } from "../../journal/index.ts";
+import { cellKey, type EditJournal, shapeOfAdded, shiftsOf, tableAfter } from "../../journal/index.ts";
 import { knownSheetIds, type LazyWorkbook, storedTables } from "../../view/index.ts";
 
 export interface GridTable extends FormulaTable {
@@ -18,7 +18,7 @@ function headedColumns(
   const edits = headerRows > 0 ? cells.get(sheetId) : undefined;
   if (!edits) return columns;
   const typed = columns.map((name, at) => {
-    const value = edits.get(cellKeyOf(area.startRow, area.startColumn + at))?.value;
+    const value = edits.get(cellKey(area.startRow, area.startColumn + at))?.value;
     return typeof value === "string" && value !== "" ? value.slice(0, 255) : name;
   });
   const taken = new Set(columns.filter((name, at) => name === typed[at]).map((name) => name.toLowerCase()));

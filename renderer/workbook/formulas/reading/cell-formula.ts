@@ -1,6 +1,6 @@
 /** Finds the present formula of a cell, even if the grid hasn't loaded it. */
 import type { ICellData, Nullable } from "@univerjs/core";
-import { cellKeyOf, type EditJournal, toFileIndex } from "../../journal/index.ts";
+import { cellKey, type EditJournal, toFileIndex } from "../../journal/index.ts";
 import type { FormulaIdentity, LazyWorkbook } from "../../view/index.ts";
 
 export function formulaIdentity({ file, generation }: LazyWorkbook, sheetId: string): FormulaIdentity {
@@ -53,7 +53,7 @@ export function resolveCellFormula(
   column: number,
   { journal, sheetId, prover }: FormulaContext,
 ): string | undefined {
-  const edit = journal.cells.get(sheetId)?.get(cellKeyOf(row, column));
+  const edit = journal.cells.get(sheetId)?.get(cellKey(row, column));
   if (edit?.hasValue) return edit.formula;
   if (shown) return shown;
   const sharedId = cell?.si ?? undefined;
@@ -69,7 +69,7 @@ export function fileFormulaAt(
   row: number,
   column: number,
 ): string | undefined {
-  const key = cellKeyOf(row, column);
+  const key = cellKey(row, column);
   if (!workbook || workbook.editJournal.structuralOps.get(sheetId)?.length) return undefined;
   if (workbook.editJournal.cells.get(sheetId)?.has(key)) return undefined;
   const index = workbook.formulaIndexes.get(sheetId);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { CellEdits, cellKeyOf } from "../../journal/index.ts";
+import { CellEdits, cellKey } from "../../journal/index.ts";
 import { createFormulaIndex } from "../../view/formula-index.ts";
 import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { createFormulaProver, fileFormulaAt, formulaIdentity, resolveCellFormula } from "./cell-formula.ts";
@@ -42,7 +42,7 @@ test("an edit decides over the file, and a moved sheet proves nothing", async ()
   const context = { journal, sheetId: SHEET, prover };
   expect(resolveCellFormula(undefined, { si: "file-0" }, 1, 1, context)).toBe("=A2*$A$1");
   expect(() => resolveCellFormula(undefined, { si: "typed" }, 1, 1, context)).toThrow("Unresolved source shared");
-  journal.cells.set(SHEET, new CellEdits([[cellKeyOf(1, 1), { row: 1, column: 1, hasValue: true, value: 7 }]]));
+  journal.cells.set(SHEET, new CellEdits([[cellKey(1, 1), { row: 1, column: 1, hasValue: true, value: 7 }]]));
   expect(resolveCellFormula("=1", null, 1, 1, context)).toBeUndefined();
   expect(fileFormulaAt(workbook, SHEET, 1, 1)).toBeUndefined();
   expect(fileFormulaAt(workbook, SHEET, 2, 1)).toBe("=A3*$A$1");

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookRangeRequest } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { CellEdits, cellKeyOf } from "../../journal/index.ts";
+import { CellEdits, cellKey } from "../../journal/index.ts";
 import { createLazyWorkbook, unitIdOf } from "../../view/lazy-workbook.ts";
 import { installFormulaEngine } from "../engine/install.ts";
 import { createGrid } from "../testing/file-in-grid.ts";
@@ -26,7 +26,7 @@ test("a formula reads what the grid has not loaded, and what was edited there", 
   lazy.loadedRanges.set(sheetId, { startRow: 0, endRow: 9, startColumn: 0, endColumn: 25 });
   lazy.editJournal.cells.set(
     sheetId,
-    new CellEdits([[cellKeyOf(19999, 0), { row: 19_999, column: 0, hasValue: true, value: null }]]),
+    new CellEdits([[cellKey(19999, 0), { row: 19_999, column: 0, hasValue: true, value: null }]]),
   );
   const runtime = createGrid();
   installFormulaEngine(runtime, { current: lazy });

@@ -7,7 +7,7 @@ import { BorderStyleTypes, CellValueType, type IBorderData, type ICellData, type
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { ISheetClipboardHook } from "@univerjs/sheets-ui";
 import { z } from "zod";
-import { orElse } from "../../../../shared/index.ts";
+import { parsedJson } from "../../../../shared/index.ts";
 import { areaAddress, type CellScalar, parseArea } from "../../../../shared/workbook/index.ts";
 import { type CarriedFormula, DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
@@ -107,7 +107,7 @@ function readAttribute<Content>(html: string, name: string, schema: z.ZodType<Co
   const table = new DOMParser().parseFromString(html, "text/html").querySelector("table");
   return [...(table?.rows ?? [])].flatMap((line, row) =>
     [...line.cells].flatMap((cell): [number, Content][] => {
-      const read = schema.safeParse(orElse(() => JSON.parse(cell.getAttribute(name) ?? ""), undefined));
+      const read = schema.safeParse(parsedJson(cell.getAttribute(name) ?? ""));
       return read.success ? [[row, read.data]] : [];
     }),
   );

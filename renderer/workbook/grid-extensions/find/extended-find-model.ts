@@ -15,7 +15,7 @@ import { Subject } from "rxjs";
 import { groupBy } from "../../../../shared/index.ts";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
 import { cellAt, formatAt, type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
-import { cellKeyOf } from "../../journal/index.ts";
+import { cellKey } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
 import {
@@ -47,7 +47,7 @@ function compare(a: Place, b: Place): number {
 }
 
 const keyOf = ({ range: { subUnitId, range } }: CellMatch) =>
-  `${subUnitId} ${cellKeyOf(range.startRow, range.startColumn)}`;
+  `${subUnitId} ${cellKey(range.startRow, range.startColumn)}`;
 
 /** The selected cells, if there are several: a search of the sheet is then limited to them. */
 export function severalSelected(sheet: FWorksheet | undefined): CellArea[] {
@@ -208,7 +208,7 @@ export class ExtendedFindModel extends FindModel {
     for (const match of this.wrapped.getMatches()) if (isCellMatch(match)) matches.set(keyOf(match), match);
     for (const match of this.extras) {
       const { subUnitId, range } = match.range;
-      const edit = cells.get(subUnitId)?.get(cellKeyOf(range.startRow, range.startColumn));
+      const edit = cells.get(subUnitId)?.get(cellKey(range.startRow, range.startColumn));
       if (!edit?.hasValue && !sheets.removed.has(subUnitId)) matches.set(keyOf(match), match);
     }
     const order = this.placeOrder();
@@ -334,7 +334,7 @@ export class ExtendedFindModel extends FindModel {
     const sheet = this.workbook()?.getSheetBySheetId(sheetId)?.getSheet();
     return (
       (sheet && formatAt(sheet, row, column)) ??
-      this.state.editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column))?.style?.numberFormat ??
+      this.state.editJournal.cells.get(sheetId)?.get(cellKey(row, column))?.style?.numberFormat ??
       this.state.file.styles[styleIndex ?? 0]?.numberFormat
     );
   }

@@ -1,6 +1,7 @@
 import { DataValidationRenderMode, DataValidationType, type IStyleData, WrapStrategy } from "@univerjs/core";
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString, SpreadsheetSkeleton } from "@univerjs/engine-render";
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { LINE } from "./line-heights.ts";
 
@@ -110,7 +111,7 @@ function turnedHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: n
   if (worksheet.getMergedCell(row, column)) return null;
   const text = String(worksheet.getCell(row, column)?.v ?? "");
   const { width } = FontCache.getMeasureText(text, getFontStyleString(style).fontCache);
-  const angle = (style.tr.a * Math.PI) / 180;
+  const angle = style.tr.a * RADIANS_PER_DEGREE;
   const length = width + (style.pd?.l ?? DEFAULT_PADDING_DATA.l) + (style.pd?.r ?? DEFAULT_PADDING_DATA.r);
   return Math.abs(Math.sin(angle)) * length + Math.abs(Math.cos(angle)) * heightOfLine(style);
 }

@@ -6,7 +6,7 @@ import type { IStyleData, Worksheet } from "@univerjs/core";
 import { ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { z } from "zod";
-import { isRecord, orElse } from "../../../../shared/index.ts";
+import { isRecord, parsedJson } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, htmlReaderOf, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
@@ -76,7 +76,7 @@ function ownLooks(html: string) {
   const table = new DOMParser().parseFromString(html, "text/html").querySelector("table");
   return [...(table?.rows ?? [])].flatMap((line, row) =>
     [...line.cells].flatMap((one) => {
-      const read = carried.safeParse(orElse(() => JSON.parse(one.getAttribute(ATTRIBUTE) ?? ""), undefined)).data;
+      const read = carried.safeParse(parsedJson(one.getAttribute(ATTRIBUTE) ?? "")).data;
       return read ? [{ row, column: read[0], own: read[1] }] : [];
     }),
   );

@@ -1,7 +1,7 @@
 /** Adjusts maps by cell after rows and columns have moved. */
 import { cellAddress, parseCell } from "../../../../shared/workbook/index.ts";
 import { indexAfter } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type CellKey, cellKeyOf, placeOfKey, type StructuralOp } from "../edit-journal.ts";
+import { type CellKey, cellKey, placeOfKey, type StructuralOp } from "../edit-journal.ts";
 import { shiftsOf } from "./coordinates.ts";
 import { movedPosition } from "./moved-records.ts";
 import { type PlannedShift, planOpShift } from "./plan-shifts.ts";
@@ -17,7 +17,7 @@ export function shiftCellMap<Value>(
     [...cells].flatMap(([key, value]) => {
       const inFile = placeOfKey(key);
       const [row, column] = [indexAfter(shifts, "row", inFile.row), indexAfter(shifts, "column", inFile.column)];
-      return row === undefined || column === undefined ? [] : [[cellKeyOf(row, column), value] as const];
+      return row === undefined || column === undefined ? [] : [[cellKey(row, column), value] as const];
     }),
   );
 }

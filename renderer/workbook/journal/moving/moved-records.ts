@@ -24,7 +24,7 @@ import {
   type AddedTable,
   type AddedVisual,
   type CellKey,
-  cellKeyOf,
+  cellKey,
   type JournalCell,
   type PageSetup,
   type PivotRefreshUpdate,
@@ -72,7 +72,7 @@ export function movedCell(cell: JournalCell, moving: Moving, isOnSheet: boolean)
 export function movedKey(key: CellKey, { shift }: Moving): CellKey | undefined {
   const { row, column } = placeOfKey(key);
   const to = movedPosition([row, column], shift);
-  return to && cellKeyOf(...to);
+  return to && cellKey(...to);
 }
 
 /** The target of a link, which may be a moved place in the workbook. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 import type { Shift } from "../../../../xlsx-runtime/formulas/index.ts";
-import { cellKeyOf, type StructuralOp } from "../edit-journal.ts";
+import { cellKey, type StructuralOp } from "../edit-journal.ts";
 import { shiftAnchor } from "./anchors.ts";
 import { shiftA1CellMap, shiftCellMap } from "./cell-maps.ts";
 import { mapRangeToCurrent, mapScreenToCurrent, toCurrentIndex, toFileIndex } from "./coordinates.ts";
@@ -30,10 +30,10 @@ test("what was read of removed rows is dropped, and a range that moved rows tore
 
 test("records kept by cell follow their cells", () => {
   const byKey = new Map([
-    [cellKeyOf(0, 4), "gone"],
-    [cellKeyOf(7, 4), "moved"],
+    [cellKey(0, 4), "gone"],
+    [cellKey(7, 4), "moved"],
   ]);
-  expect([...shiftCellMap(byKey, [remove])]).toEqual([[cellKeyOf(6, 4), "moved"]]);
+  expect([...shiftCellMap(byKey, [remove])]).toEqual([[cellKey(6, 4), "moved"]]);
   const byAddress = new Map([
     ["B1", 1],
     ["C9", 2],

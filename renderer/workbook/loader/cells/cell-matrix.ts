@@ -12,7 +12,7 @@ import {
 import { readsOtherWorkbooks } from "../../../../xlsx-runtime/formulas/index.ts";
 import { FIXED_ARRAY } from "../../formulas/index.ts";
 import { gridValue } from "../../grid/index.ts";
-import { type CellKey, cellKeyOf, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
+import { type CellKey, cellKey, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
 import { coveringStyleIdOf, styleIdOf } from "../style-ids.ts";
 import { applyPivotBandFills, applyTableLooks } from "./bands.ts";
 import { buildRichCell } from "./rich-cell.ts";
@@ -63,8 +63,8 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
   const paint = (row: number, column: number, look: IStyleData) => {
     if (isKept(row, column)) return;
     const cell = matrix[row]?.[column] ?? {};
-    styleAt ??= new Map(cells.map(({ row, column, styleIndex }) => [cellKeyOf(row, column), styleIndex]));
-    const key = cellKeyOf(row, column);
+    styleAt ??= new Map(cells.map(({ row, column, styleIndex }) => [cellKey(row, column), styleIndex]));
+    const key = cellKey(row, column);
     const index = styleAt.get(key);
     const covers = styleAt.has(key) && hasOtherBeneath?.(row, column, index ?? 0);
     const inFile = covers ? toCoveringStyle(styles[index ?? 0], styles[0]) : gridStyleOf(styles, index);

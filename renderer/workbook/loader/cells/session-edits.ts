@@ -2,13 +2,13 @@
 import type { IStyleData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import { cellKeyOf, type EditJournal } from "../../journal/index.ts";
+import { cellKey, type EditJournal } from "../../journal/index.ts";
 import type { CellMatrix } from "./cell-matrix.ts";
 
 /** Tells which cells have edited contents, and so must not be replaced by the file's. */
 export function editedCells(journal: EditJournal, sheetId: string): (row: number, column: number) => boolean {
   const cells = journal.cells.get(sheetId);
-  return cells?.size ? (row, column) => cells.get(cellKeyOf(row, column))?.hasValue === true : () => false;
+  return cells?.size ? (row, column) => cells.get(cellKey(row, column))?.hasValue === true : () => false;
 }
 
 /** Applies unsaved formats to the loaded cells. */

@@ -9,6 +9,7 @@ import {
   WrapStrategy,
 } from "@univerjs/core";
 import type { ReactNode } from "react";
+import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { printedLine } from "./cell-css.ts";
 
 /** The position of a whole cell relative to the part that is on this page. */
@@ -69,7 +70,7 @@ export function TurnedText({ style, cellHeight, children }: TurnedTextProps) {
   const { a = 0, v: isStacked } = style.tr ?? {};
   const angle = isStacked ? 0 : a;
   const [across, down] = sidesOf(style);
-  const [cosine, sine] = [Math.cos((angle * Math.PI) / 180), Math.abs(Math.sin((angle * Math.PI) / 180))];
+  const [cosine, sine] = [Math.cos(angle * RADIANS_PER_DEGREE), Math.abs(Math.sin(angle * RADIANS_PER_DEGREE))];
   // The rotated text extends from its middle by these fractions of its width and height. Only the browser knows both
   // sizes. Since a percentage of the height always moves vertically, the horizontal part is done in a rotated
   // coordinate system.

@@ -6,7 +6,7 @@ import {
   appendStructuralOps,
   CellEdits,
   type CellKey,
-  cellKeyOf,
+  cellKey,
   countPendingEdits,
   type JournalCell,
   pushUndoHook,
@@ -81,7 +81,7 @@ export function protectCells(target: GridTarget, argument: string, context: View
   for (const { startRow, endRow, startColumn, endColumn } of areas)
     for (let row = startRow; row <= endRow; row++)
       for (let column = startColumn; column <= endColumn; column++) {
-        const key = cellKeyOf(row, column);
+        const key = cellKey(row, column);
         const cell = cells.get(key);
         before.set(key, cell);
         after.set(key, { row, column, hasValue: false, value: null, ...cell, style: { ...cell?.style, ...style } });

@@ -1,5 +1,5 @@
 /**
- * Where a new chart stands: in sight and near its data, over empty cells if there is room, and over no other object.
+ * Places new charts: visible and near their data, over empty cells if there is room, and never over another object.
  */
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { type Box, boxOfArea, intersects, lineAt, type SheetLines } from "../layer/placement.ts";

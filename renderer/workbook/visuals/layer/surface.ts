@@ -1,4 +1,4 @@
-/** Where the grid draws its sheet, so that objects can be laid over the same cells. */
+/** Finds the positions at which the grid draws its cells, so that objects can be placed over them. */
 import { BooleanNumber } from "@univerjs/core";
 import { type IRender, IRenderManagerService, SHEET_VIEWPORT_KEY } from "@univerjs/engine-render";
 import { SheetSkeletonManagerService } from "@univerjs/sheets-ui";

@@ -84,14 +84,14 @@ export function withExactColors(style: CellStyle, record: Fields, colors: Colors
   const fill: { fgColor?: string; bgColor?: string } = {};
   for (let read = 0; read < count; read++) {
     const [kind, size] = [record.u16(), record.u16()];
-    const end = record.at + size - 4;
+    const end = record.offset + size - 4;
     const color = kind >= 0x04 && kind <= 0x0d && kind !== 0x06 ? colors.readFull(record) : undefined;
     const side = ({ 7: "top", 8: "bottom", 9: "left", 10: "right", 11: "diagonal" } as const)[kind];
     if (color && kind === 0x04) fill.fgColor = color;
     else if (color && kind === 0x05) fill.bgColor = color;
     else if (color && kind === 0x0d) font = { ...font, color };
     else if (color && side && border[side]) border = { ...border, [side]: { ...border[side], color } };
-    record.at = end;
+    record.offset = end;
   }
   return compact({
     ...style,

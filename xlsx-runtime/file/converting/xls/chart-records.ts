@@ -1,11 +1,11 @@
 /** Reads charts, as far as the newer format supports them. */
 
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessBroken } from "../../../../shared/index.ts";
 import type { ChartSeries } from "../../../book/index.ts";
 import type { PlotKind } from "../../saving/drawings/chart-markup.ts";
 import { type FormulaNames, formulaText } from "./formulas.ts";
-import { Fields, recordsFrom, unlessBroken } from "./records.ts";
+import { Fields, recordsFrom } from "./records.ts";
 
 const CHART = {
   lineLook: 0x1007,

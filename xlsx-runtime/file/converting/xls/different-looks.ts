@@ -17,14 +17,14 @@ const STRIKE = 0x80;
 const has = (flags: number, bit: number) => ((flags >>> bit) & 1) !== 0;
 
 function readFont(record: Fields, colors: Colors): CellFont | undefined {
-  const end = record.at + FONT_SIZE;
+  const end = record.offset + FONT_SIZE;
   const flags = record.skip(NAME_SIZE + 4).u32();
   const weight = record.u16();
   const underline = record.skip(2).u8();
   const color = record.skip(3).i32();
   const keptFlags = record.skip(4).u32();
   const [, keepsUnderline, keepsWeight] = [record.u32(), record.u32(), record.u32()];
-  record.at = end;
+  record.offset = end;
   const changed = flags & ~keptFlags;
   return unlessEmpty({
     bold: !keepsWeight && weight >= BOLD ? true : undefined,

@@ -1,5 +1,5 @@
 /** Reads pictures, shapes, controls and notes from the drawing layer and the records that belong to it. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessBroken } from "../../../../shared/index.ts";
 import type { Worksheet } from "../../../book/index.ts";
 import type { Globals } from "./globals.ts";
 import { type Corners, sheetGrid } from "./grid.ts";
@@ -7,7 +7,7 @@ import { CHART, NOTE, type ObjectText, readObject, readObjectText, type SheetObj
 import { switchOf } from "./office-art.ts";
 import type { StoredPicture } from "./pictures.ts";
 import { type PlacedShape, shapesOf } from "./placed-shapes.ts";
-import { BIFF, type BiffRecord, Fields, joinedBytes, unlessBroken } from "./records.ts";
+import { BIFF, type BiffRecord, Fields, joinedBytes } from "./records.ts";
 import { isDrawnByHand, PICTURE_FRAME } from "./shape-kinds.ts";
 import { pictureOf, shapeOf, wordArtOf } from "./shape-looks.ts";
 

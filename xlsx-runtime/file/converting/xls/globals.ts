@@ -1,4 +1,6 @@
 /** Reads the records before the sheets. */
+
+import { unlessBroken } from "../../../../shared/index.ts";
 import type { CellFont, CellStyle, DefinedName, RichTextRun } from "../../../book/index.ts";
 import { sheetPrefix } from "../../../formulas/index.ts";
 import { readCellFormat, withExactColors } from "./cell-formats.ts";
@@ -6,7 +8,7 @@ import { Colors } from "./colors.ts";
 import { fontAt, readFont } from "./fonts.ts";
 import { type FormulaNames, formulaText } from "./formulas.ts";
 import { freeName, nameFreer } from "./free-names.ts";
-import { BIFF, type BiffRecord, Fields, joinedBytes, recordsFrom, unlessBroken } from "./records.ts";
+import { BIFF, type BiffRecord, Fields, joinedBytes, recordsFrom } from "./records.ts";
 import { readRichTexts } from "./shared-texts.ts";
 
 export interface SheetEntry {

@@ -3,11 +3,11 @@
  * linked to controls.
  */
 
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessBroken } from "../../../../shared/index.ts";
 import type { CellFont, FormControl, RichTextRun } from "../../../book/index.ts";
 import { formulaText } from "./formulas.ts";
 import type { Globals } from "./globals.ts";
-import { type BiffRecord, Fields, joinedBytes, unlessBroken } from "./records.ts";
+import { type BiffRecord, Fields, joinedBytes } from "./records.ts";
 import { runsOf } from "./shared-texts.ts";
 
 export interface SheetObject {
@@ -116,7 +116,7 @@ export function readObjectText({ data, more }: BiffRecord, globals: Globals): Ob
   }
   const formats = new Fields(joinedBytes(more.slice(next)));
   const starts: [number, number][] = [];
-  while (formats.left >= RUN_SIZE && formats.at < runSize) {
+  while (formats.left >= RUN_SIZE && formats.offset < runSize) {
     const [at, font] = [formats.u16(), formats.u16()];
     formats.skip(4);
     if (at < length) starts.push([at, font]);

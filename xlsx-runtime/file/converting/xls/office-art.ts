@@ -61,9 +61,9 @@ const LISTS = new Set([0x0145, 0x0146, 0x0151, 0x0155, 0x0156, 0x0157]);
 const LIST_HEADER = 6;
 
 /** Some programs don't include the header in the size of a list. */
-function missedBy(id: number, size: number, { bytes, at }: Fields): number {
-  if (!LISTS.has(id) || size === 0 || at + LIST_HEADER > bytes.length) return 0;
-  const header = new Fields(bytes.subarray(at, at + LIST_HEADER));
+function missedBy(id: number, size: number, { bytes, offset }: Fields): number {
+  if (!LISTS.has(id) || size === 0 || offset + LIST_HEADER > bytes.length) return 0;
+  const header = new Fields(bytes.subarray(offset, offset + LIST_HEADER));
   const [count, itemSize] = [header.u16(), header.skip(2).u16()];
   return count * (itemSize === SHORT_POINTS ? 4 : itemSize) === size ? LIST_HEADER : 0;
 }

@@ -1,8 +1,8 @@
 /** Extracts the pictures of a workbook as separate files. */
 import { inflateSync } from "node:zlib";
-import { EMU_PER_PX, MIB } from "../../../../shared/index.ts";
+import { EMU_PER_PX, MIB, unlessBroken } from "../../../../shared/index.ts";
 import { ART, type ArtRecord, artRecords, deepArtRecords } from "./office-art.ts";
-import { Fields, joinedBytes, unlessBroken } from "./records.ts";
+import { Fields, joinedBytes } from "./records.ts";
 
 export interface StoredPicture {
   readonly data: Uint8Array;

@@ -1,4 +1,5 @@
 /** Reads the records of a workbook. Each has a type and a length, and can continue in further records. */
+import { ByteReader } from "../../../../shared/index.ts";
 
 /** The types of the records that are read here. */
 export const BIFF = {
@@ -119,52 +120,7 @@ const latin1 = (bytes: Uint8Array) => {
 };
 
 /** Reads the fields of a record. Throws a range error beyond its end. */
-export class Fields {
-  readonly #view: DataView;
-  at = 0;
-
-  constructor(readonly bytes: Uint8Array) {
-    this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-  }
-
-  get left(): number {
-    return this.bytes.length - this.at;
-  }
-
-  skip(count: number): this {
-    this.at += count;
-    return this;
-  }
-
-  u8(): number {
-    return this.#view.getUint8(this.skip(1).at - 1);
-  }
-
-  u16(): number {
-    return this.#view.getUint16(this.skip(2).at - 2, true);
-  }
-
-  i16(): number {
-    return this.#view.getInt16(this.skip(2).at - 2, true);
-  }
-
-  u32(): number {
-    return this.#view.getUint32(this.skip(4).at - 4, true);
-  }
-
-  i32(): number {
-    return this.#view.getInt32(this.skip(4).at - 4, true);
-  }
-
-  f64(): number {
-    return this.#view.getFloat64(this.skip(8).at - 8, true);
-  }
-
-  take(count: number): Uint8Array {
-    if (count < 0 || count > this.left) throw new RangeError("A record ends too soon.");
-    return this.bytes.subarray(this.at, this.skip(count).at);
-  }
-
+export class Fields extends ByteReader {
   /** Letters with one or two bytes, after a flag that says which. */
   letters(count: number): string {
     const isWide = (this.u8() & 1) !== 0;
@@ -178,16 +134,6 @@ export class Fields {
 
   shortText(): string {
     return this.letters(this.u8());
-  }
-}
-
-/** If a record is incomplete, only this one is ignored. */
-export function unlessBroken<Value>(read: () => Value): Value | undefined {
-  try {
-    return read();
-  } catch (error) {
-    if (error instanceof RangeError) return undefined;
-    throw error;
   }
 }
 

@@ -1,4 +1,5 @@
 import type { CellObject, WorkSheet } from "@e965/xlsx";
+import { unlessBroken } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import type { CellStyle, Worksheet } from "../../../book/index.ts";
 import { linkOf, modelCell, readCells } from "./cells.ts";
@@ -7,7 +8,7 @@ import type { Globals } from "./globals.ts";
 import { LAYOUT_READERS, type SheetReader } from "./layout.ts";
 import type { StoredPicture } from "./pictures.ts";
 import { PRINTING_READERS } from "./printing.ts";
-import { BIFF, type BiffRecord, Fields, recordsFrom, unlessBroken } from "./records.ts";
+import { BIFF, type BiffRecord, Fields, recordsFrom } from "./records.ts";
 import { RULE_READERS } from "./rules.ts";
 
 const READERS: ReadonlyMap<number, SheetReader> = new Map([...LAYOUT_READERS, ...PRINTING_READERS, ...RULE_READERS]);

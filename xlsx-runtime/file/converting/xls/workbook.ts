@@ -1,12 +1,12 @@
 /** Creates the model of a workbook. Its formats come from the records, and its values and formulas from a parser. */
 import type { WorkBook, WorkSheet } from "@e965/xlsx";
-import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, unlessBroken, unlessEmpty } from "../../../../shared/index.ts";
 import { type CalcSettings, type CustomProperty, type VbaProject, Workbook } from "../../../book/index.ts";
 import { chartPart } from "./chart-parts.ts";
 import { readChart } from "./chart-records.ts";
 import { readGlobals } from "./globals.ts";
 import { readPictures } from "./pictures.ts";
-import { BIFF, Fields, recordsFrom, unlessBroken } from "./records.ts";
+import { BIFF, Fields, recordsFrom } from "./records.ts";
 import { type FilledSheet, fillSheet } from "./sheet.ts";
 
 const MODES = ["manual", undefined, "autoNoTable"] as const;

@@ -1,6 +1,6 @@
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, isSameJson, unlessEmpty } from "../../../../shared/index.ts";
 import {
   type ChartAxisInfo,
   type ChartLabels,
@@ -46,9 +46,7 @@ export function readChart(space: XmlElement | undefined, theme: ThemeModel | und
         .all("ser")
         .map((one) => ({ ...readSeries(one, theme), plot: plot.name, ...(onSecondaryAxis && { onSecondaryAxis }) }));
     })
-    .map((one, at) =>
-      JSON.stringify(labels[at]) === JSON.stringify(usualLabels) ? one : { ...one, labels: labels[at] },
-    );
+    .map((one, at) => (isSameJson(labels[at], usualLabels) ? one : { ...one, labels: labels[at] }));
   const table = area.find(({ name }) => name === "dTable");
   const [title, legend] = [chart?.child("title"), chart?.child("legend")];
   const ownTitle = titleOf(chart);

@@ -44,7 +44,10 @@ const PLAIN = {
 } as const;
 type ListName = keyof typeof PLAIN;
 
-/** Where the file's own words are taken from for colours and fonts that a replaced format had, too. */
+/**
+ * The replaced format. Properties that the new one shares with it are copied from its XML, which can express more, such
+ * as theme colours.
+ */
 interface Former {
   readonly format: XmlNode;
   readonly font: XmlNode;

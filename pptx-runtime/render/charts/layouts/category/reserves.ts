@@ -1,5 +1,6 @@
 /** The space for the legend, titles and labels around the plot of a category chart. */
-import { D2R } from "../../../../../ooxml/drawing/portable.ts";
+
+import { RADIANS_PER_DEGREE } from "../../../../../shared/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import {
@@ -113,7 +114,7 @@ function leftForRotatedLabels(canvas: ChartCanvas, fit: LabelFit, edge: number, 
   const [first, last] = [fit.labels[0], fit.labels.at(-1)];
   const leftmost = (canvas.model.catAxis?.reversed ? last : first)?.text ?? "";
   const length = Math.min(canvas.measure(leftmost, style), fit.longest);
-  const reach = length * Math.cos(fit.rotationDeg * D2R) + 0.5 * style.fontSizePx;
+  const reach = length * Math.cos(fit.rotationDeg * RADIANS_PER_DEGREE) + 0.5 * style.fontSizePx;
   const half = 0.5 / fit.labels.length;
   return Math.min((edge + reach - half * right) / (1 - half), edge + MAX_TURNED_SHARE * canvas.w);
 }

@@ -1,6 +1,6 @@
 /** The labels of slices: on them, or around the rim. */
-import { D2R, type Point } from "../../../../../ooxml/drawing/portable.ts";
-import { maxOf } from "../../../../../shared/index.ts";
+import type { Point } from "../../../../../ooxml/drawing/portable.ts";
+import { maxOf, RADIANS_PER_DEGREE } from "../../../../../shared/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { type DataLabel, dataLabel, drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
 import { wrapToWidth } from "../../elements/wrap.ts";
@@ -72,7 +72,7 @@ export function drawSliceLabels(canvas: ChartCanvas, labels: readonly SliceLabel
 
 /** The distance from the centre at which a label of this size touches the rim from within. */
 function endReach(width: number, height: number, deg: number, { rx, ry }: Disc): number {
-  const [across, down] = [Math.abs(Math.cos(deg * D2R)), Math.abs(Math.sin(deg * D2R))];
+  const [across, down] = [Math.abs(Math.cos(deg * RADIANS_PER_DEGREE)), Math.abs(Math.sin(deg * RADIANS_PER_DEGREE))];
   return 1 - (across * width) / 2 / rx - (down * height) / 2 / ry;
 }
 

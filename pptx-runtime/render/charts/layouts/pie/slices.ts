@@ -1,6 +1,6 @@
 /** The slices of a pie, and its disc. */
-import { D2R, ellipsePoint, type Point } from "../../../../../ooxml/drawing/portable.ts";
-import { compact, sumOf } from "../../../../../shared/index.ts";
+import { ellipsePoint, type Point } from "../../../../../ooxml/drawing/portable.ts";
+import { compact, RADIANS_PER_DEGREE, sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSeriesModel } from "../../../../file/index.ts";
 import type { ChartWedge } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
@@ -100,6 +100,6 @@ export function discOf(slice: Slice, disc: Disc): Disc {
 /** Whether a point is on a slice. The slice must not be pulled out. */
 export function holds({ startDeg, sweepDeg }: Slice, { cx, cy, rx, ry }: Disc, [x, y]: Point): boolean {
   const [across, down] = [(x - cx) / rx, (y - cy) / ry];
-  const turn = (((Math.atan2(down, across) / D2R - startDeg) % 360) + 360) % 360;
+  const turn = (((Math.atan2(down, across) / RADIANS_PER_DEGREE - startDeg) % 360) + 360) % 360;
   return Math.hypot(across, down) <= 1 && turn <= sweepDeg;
 }

@@ -1,6 +1,6 @@
 /** A pie with a second pie or a bar beside it, which shows the parts of one of its slices. */
-import { D2R, type Point } from "../../../../../ooxml/drawing/portable.ts";
-import { compact, sumOf } from "../../../../../shared/index.ts";
+import type { Point } from "../../../../../ooxml/drawing/portable.ts";
+import { compact, RADIANS_PER_DEGREE, sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSecondPlot } from "../../../../file/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
@@ -124,7 +124,7 @@ function placeDiscs(
 function touchingPoint(circle: Disc, [x, y]: Point, side: -1 | 1): Point {
   const [across, down] = [x - circle.cx, y - circle.cy];
   const opening = Math.acos(Math.min(circle.rx / Math.hypot(across, down), 1));
-  return discPoint(circle, (Math.atan2(down, across) - side * opening) / D2R);
+  return discPoint(circle, (Math.atan2(down, across) - side * opening) / RADIANS_PER_DEGREE);
 }
 
 function drawPie(canvas: ChartCanvas, ring: Ring, disc: Disc, labels: readonly SliceLabel[]): void {

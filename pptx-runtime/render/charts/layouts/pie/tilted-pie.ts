@@ -1,6 +1,6 @@
 /** A 3D pie: an ellipse with the front half of its rim below it. */
-import { D2R, type Point } from "../../../../../ooxml/drawing/portable.ts";
-import { clamp } from "../../../../../shared/index.ts";
+import type { Point } from "../../../../../ooxml/drawing/portable.ts";
+import { clamp, RADIANS_PER_DEGREE } from "../../../../../shared/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
@@ -14,7 +14,7 @@ const FULL_TURN_DEG = 359.999;
  * The disc of a 3D pie. `spread` is the size of the pie including slices that are pulled out, relative to its own size.
  */
 export function tiltedDisc(plot: PxRect, spread: number, tiltDeg = 30): Disc {
-  const squash = clamp(Math.sin(tiltDeg * D2R), 0.35, 0.9);
+  const squash = clamp(Math.sin(tiltDeg * RADIANS_PER_DEGREE), 0.35, 0.9);
   const height = 2 + DEPTH_K;
   const rx = Math.max(Math.min(plot.w / 2, (0.81 * plot.h) / (squash * height)), 5) / spread;
   const ry = squash * rx;

@@ -2,7 +2,8 @@
  * The oblique view of a 3D chart, from above and from the right. In its space x runs along the categories, y down from
  * the axis maximum and z from the front to the back.
  */
-import { D2R, type Point } from "../../../../../ooxml/drawing/portable.ts";
+import type { Point } from "../../../../../ooxml/drawing/portable.ts";
+import { RADIANS_PER_DEGREE } from "../../../../../shared/index.ts";
 import type { ChartArea3D, ChartBar3D } from "../../../../file/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 
@@ -63,5 +64,5 @@ function slopesOf(view: ChartArea3D | ChartBar3D) {
  * the left is mirrored into that one.
  */
 function acuteSinCos(deg: number): [sin: number, cos: number] {
-  return [Math.abs(Math.sin(deg * D2R)), Math.abs(Math.cos(deg * D2R))];
+  return [Math.abs(Math.sin(deg * RADIANS_PER_DEGREE)), Math.abs(Math.cos(deg * RADIANS_PER_DEGREE))];
 }

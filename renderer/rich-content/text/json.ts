@@ -1,8 +1,0 @@
-/** The parsed value, or undefined if the text isn't valid JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
