@@ -2,23 +2,26 @@
 import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { connectAgent } from "../../pptx-runtime/mcp/testing/agent.ts";
-import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
-import { openDeck, until } from "../driver/index.ts";
+import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
+import { nextSlidesPage, openDeck, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { withDisplays } from "../slides/displays.ts";
 import { savedDeck, thumbnail } from "../slides/slide-list.ts";
 
 const BETWEEN_CALLS_MS = 60;
 
-/** Opens four pages, on which an agent works until `rest` is called. `refusals` answers what the page has refused. */
-async function besideAnAgent() {
+/**
+ * Opens four pages, on which an agent works until `rest` is called. `refusals` answers what the page has refused, and
+ * `rounds` how often the agent has edited.
+ */
+async function besideAnAgent(home = testHome(), { colors = [] as string[], env = {} } = {}) {
   const title = (text: string) => shapeXml({ id: 2, box: [0, 0, 9_144_000, 900_000], text });
   const free = shapeXml({ id: 3, box: [0, 1_000_000, 9_144_000, 900_000], text: "free" });
   const agents = shapeXml({ id: 9, box: [0, 5_900_000, 9_144_000, 900_000], text: "agent" });
-  const editor = await openDeck(
-    testHome(),
-    buildDeck({ slides: [..."ABCD"].map((text) => title(text) + free + agents) }),
-  );
-  const { home } = editor.program;
+  const colored = (color?: string) =>
+    color ? shapeXml({ id: 4, box: [0, 2_000_000, 9_144_000, 3_800_000], properties: solidFillXml(color) }) : "";
+  const slides = [..."ABCD"].map((text, index) => title(text) + free + agents + colored(colors[index]));
+  const editor = await openDeck(home, buildDeck({ slides }), env);
   const server = await until("the agent server", () => /ready; live MCP listening at (\S+)/.exec(home.log)?.[1]);
   const agent = await connectAgent(server);
   onTestFinished(agent.close);
@@ -27,8 +30,9 @@ async function besideAnAgent() {
   }).observe(document, { childList: true, subtree: true }))`);
 
   let isWorking = true;
+  let round = 0;
   const working = (async () => {
-    for (let round = 0; isWorking; round++) {
+    for (; isWorking; round++) {
       const move = () => agent.call("move_slide", { slideId: `s_${(round % 3) + 1}`, toPage: ((round * 7) % 4) + 1 });
       const paragraphs = [{ runs: [{ text: `agent ${round}` }] }];
       const ops = [{ op: "setText", target: { slide: "s_1", el: "e_9" }, paragraphs }];
@@ -41,7 +45,8 @@ async function besideAnAgent() {
     isWorking = false;
     await working;
   }
-  return { editor, agent, rest, refusals: () => editor.page.evaluate<string[]>("[...refusals]") };
+  const refusals = () => editor.page.evaluate<string[]>("[...refusals]");
+  return { editor, agent, rest, refusals, rounds: () => round };
 }
 
 test("elements are added, copied and removed on their own page, and the next key finds them selected", async () => {
@@ -141,3 +146,85 @@ test("commands for whole pages reach those that were selected", async () => {
   expect(slides.map(({ letter }) => letter).sort()).toEqual(["A", "B", "C", "D"]);
   expect(slides.filter(({ xml }) => xml.includes('show="0"'))).toHaveLength(1);
 });
+
+test("what is typed right behind a command goes into what that selects", async () => {
+  const { editor, rest, refusals } = await besideAnAgent();
+  const { keyboard } = editor.window;
+  const type = (text: string) => keyboard.type(text, { delay: 30 });
+  const expected: string[] = [];
+  for (const round of [1, 2, 3, 4, 5]) {
+    await editor.tab("插入");
+    await editor.button("形状").click();
+    await editor.page.getByRole("option", { name: "椭圆", exact: true }).click();
+    await editor.drag([round * 120, 300], [round * 120 + 80, 360]);
+    await type(`drawn${round}`);
+    await keyboard.press("Escape");
+    await keyboard.press("Control+d");
+    await type(`copied${round}`);
+    await keyboard.press("Escape");
+    await editor.press("Control+c", "Control+v");
+    await type(`pasted${round}`);
+    await keyboard.press("Escape");
+    expected.push(`copied${round}`, `drawn${round}`, `pasted${round}`);
+  }
+  await editor.answered();
+  await rest();
+  expect(await refusals()).toEqual([]);
+  const { slides } = await savedDeck(editor);
+  const texts = slides.flatMap(({ letter, xml }) =>
+    [...xml.matchAll(/<p:sp>.*?<\/p:sp>/gs)].map(
+      ([shape]) => letter + [...shape.matchAll(/<a:t>(.*?)</g)].map(([, text]) => text).join(""),
+    ),
+  );
+  expect(texts.filter((text) => /\d$/.test(text) && !text.includes("agent")).sort()).toEqual(
+    expected.map((text) => `A${text}`).sort(),
+  );
+});
+
+test("a show begins with the page in front, and ends on the page that it has shown", async () => {
+  const { editor, rest } = await besideAnAgent();
+  const { page } = editor;
+  for (const start of ["演示者视图", "从当前幻灯片开始"]) {
+    await editor.tab("幻灯片放映");
+    await editor.button(start).click();
+    await page.locator("[data-position]").first().waitFor();
+    await editor.press("Escape");
+    await page.locator("[data-position]").first().waitFor({ state: "detached" });
+  }
+  await rest();
+  const { letters } = await savedDeck(editor);
+  // The agent's last move may still be on its way to the page.
+  const shown = page.getByRole("treeitem", { selected: true });
+  await expect.poll(() => shown.getAttribute("aria-label")).toBe(`幻灯片 ${letters.indexOf("A") + 1}`);
+});
+
+test.skipIf(process.platform === "win32")(
+  "an audience sees the presenter's page, wherever others move it",
+  async () => {
+    const home = testHome();
+    const env = await withDisplays(home, "{0,0 1920x1080}{1920,0 1280x720}");
+    const { editor, rest, rounds } = await besideAnAgent(home, {
+      colors: ["C00000", "00B050", "0070C0", "FFC000"],
+      env,
+    });
+    await editor.tab("幻灯片放映");
+    await editor.button("演示者视图").click();
+    const audience = await nextSlidesPage(editor.program);
+    const displays = [editor.page, audience.page];
+    for (const display of displays) {
+      await display.locator("[data-position] canvas").waitFor();
+      await display.evaluate(`void (globalThis.colors = new Set(), setInterval(() => {
+      const canvas = document.querySelector("[data-position] canvas");
+      if (!canvas) return;
+      const frame = new OffscreenCanvas(1, 1).getContext("2d");
+      frame.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1);
+      colors.add(frame.getImageData(0, 0, 1, 1).data.join());
+    }, 20))`);
+    }
+    const start = rounds();
+    await until("some moves", () => rounds() > start + 40);
+    for (const display of displays) expect(await display.evaluate("[...colors]")).toEqual(["192,0,0,255"]);
+    await editor.press("Escape");
+    await rest();
+  },
+);

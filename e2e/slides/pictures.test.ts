@@ -140,12 +140,16 @@ test("pictures come from a drop and the icon library, and a zoom leads to its sl
   await editor.button("图标").click();
   await page.getByLabel("搜索图标").fill("rocket");
   await page.getByRole("option", { name: "火箭" }).dblclick();
+  // The icon isn't there yet, but the next keys are meant for it.
+  await editor.window.keyboard.press("ControlOrMeta+d");
+  await editor.answered();
   await page.getByTestId("status").getByText("已插入图标").waitFor();
   await editor.button("幻灯片缩放定位").click();
   await page.getByRole("dialog").getByRole("option", { name: "幻灯片 2" }).dblclick();
 
   const xml = (await editor.save())(SLIDE);
-  expect(xml.match(/<p:pic>/g)).toHaveLength(3);
+  expect(xml.match(/<p:pic>/g)).toHaveLength(4);
+  expect(xml.match(/name="Icon 火箭"/g)).toHaveLength(2);
   for (const mark of ['cx="1270000" cy="635000"', 'name="Icon 火箭"', "转到第 2 页", "hlinksldjump"])
     expect(xml).toContain(mark);
 });

@@ -511,6 +511,27 @@ test("what is being typed outlives its shape when somebody else deletes that", a
   expect((await editor.save())(SLIDE)).toMatch(/txBox="1".*Newest /s);
 });
 
+test("three clicks without a pause select the paragraph, though its text is still opening", async () => {
+  const paragraphs = ["One two three", "Four five six"].map((text) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`);
+  const shapes = shapeXml({ id: 2, box: box(60, 40, 400, 80), paragraphs: paragraphs.join("") });
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
+  await editor.click([90, 55], { clickCount: 3 });
+  await editor.type("New");
+  expect((await editor.save())(SLIDE).match(/<a:t>.*?</g)).toEqual(["<a:t>New<", "<a:t>Four five six<"]);
+});
+
+test("the format painter copies what has been chosen right before", async () => {
+  const shapes = [2, 3].map((id) => shapeXml({ id, box: box(60, 160 * id - 280, 400, 60), text: "text" }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
+  await editor.click([400, 70]);
+  // Within one task of the page, no edit is answered.
+  await editor.page.evaluate(`for (const name of ["加粗", "居中", "格式刷"])
+    document.querySelector("[role=toolbar] [aria-label=" + name + "], button[aria-label=" + name + "]").click()`);
+  await editor.click([400, 230]);
+  await editor.page.getByRole("status").getByText("已应用格式").waitFor();
+  expect((await editor.save())(SLIDE).match(/ b="1"| algn="ctr"/g)).toHaveLength(4);
+});
+
 test("the format painter leaves English words their font, and leaves a size that is right already to the layout", async () => {
   const run = (properties: string, text: string) =>
     `<a:p><a:r><a:rPr ${properties}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;

@@ -23,7 +23,7 @@ import { enqueueDirectDocumentMutation, enqueueSerializedDocumentMutation } from
 
 export function createDirectEdits(bridge: Bridge): DirectEdits {
   const edit = <Answer>(method: DirectMutationMethod, op: object = {}, options?: DirectEditOptions) => {
-    const shown = Object.keys(op).length > 0 ? shownDeck(bridge) : undefined;
+    const shown = shownDeck(bridge);
     return enqueueDirectDocumentMutation(bridge, (binding) =>
       send<Answer>(bridge, binding, method, op, options, shown),
     );

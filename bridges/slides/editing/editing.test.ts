@@ -42,6 +42,29 @@ describe("an edit reaches the slide that the page showed in its place", () => {
     arriving.resolve();
   });
 
+  test("also with the links in a text, which keeps its words if their slide is gone", async () => {
+    const { api, workspace, token, delayed, moveElsewhere } = await testView();
+    const [, second = "", third = ""] = workspace.presentDeck(token()).slideIds;
+    const arriving = deferred();
+    delayed.until = arriving.promise;
+    await moveElsewhere(2, 0);
+    const linked = async (slideIndex: number, slideId?: string) => {
+      const link = { kind: "slide" as const, slideIndex, slideId };
+      const slide = await api.editText({ ...shape, paragraphs: [{ runs: [{ text: "Go", link }] }] });
+      expect(JSON.stringify(slide)).toContain('"text":"Go"');
+      return (await api.getRunLinks(0)).map(({ target }) => target);
+    };
+    expect(await linked(2)).toEqual([{ kind: "slide", slideIndex: 0, slideId: third }]);
+    // The link was chosen when the slides were in yet another order.
+    expect(await linked(0, second)).toEqual([{ kind: "slide", slideIndex: 2, slideId: second }]);
+    await workspace.mutate(token(), {
+      command: { op: "deleteSlide", target: { slide: third } },
+      expectedRevision: () => workspace.documentMetrics(token()).revision,
+    });
+    expect(await linked(2)).toEqual([]);
+    arriving.resolve();
+  });
+
   test("or none, if that slide is gone", async () => {
     const { api, workspace, token, delayed, inDocument } = await testView();
     const arriving = deferred();
@@ -134,6 +157,19 @@ describe("one gesture is one step of the history", () => {
     expect(flushForExport).not.toHaveBeenCalled();
     await expect(api.setShapeAdjust({ ...shape, adjust: {} })).rejects.toThrow("Shape-adjust gesture is invalid");
   });
+});
+
+test("an undo takes back one step, also if others have written in the same moment", async () => {
+  const { api, delayed, editElsewhere, inDocument } = await testView();
+  await api.editTransform(frameAt(0, 41));
+  const arriving = deferred();
+  delayed.until = arriving.promise;
+  await editElsewhere(1, 52);
+  await api.undo();
+  expect(inDocument()).toEqual([41, 20, 30]);
+  await api.undo();
+  expect(inDocument()).toEqual([10, 20, 30]);
+  arriving.resolve();
 });
 
 describe("a history batch", () => {

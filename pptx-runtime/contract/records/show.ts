@@ -1,13 +1,15 @@
 /** The messages between the presenter and the audience of a slide show. */
 import { z } from "zod";
-import { color, finiteNumber, flag, nonNegativeInteger, record, sourceId } from "./scalars.ts";
+import { color, finiteNumber, flag, nonNegativeInteger, record, shortText, sourceId } from "./scalars.ts";
 
 /** The position of a video or sound in seconds at the time `at`. With a rate of 0, it is paused. */
 const showMedia = record({ sourceId, time: finiteNumber, at: nonNegativeInteger, rate: finiteNumber });
 
 export const showSyncState = record({
-  /** The index of the current slide. */
+  /** The index of the current slide on the presenter's page. */
   idx: nonNegativeInteger,
+  /** The slide's id. While others move slides, the audience's page may have it at another place. */
+  slideId: shortText.optional(),
   played: nonNegativeInteger,
   playing: flag,
   fresh: flag,

@@ -19,7 +19,8 @@ import {
 
 export const linkTarget = z.discriminatedUnion("kind", [
   record({ kind: z.literal("url"), url }),
-  record({ kind: z.literal("slide"), slideIndex: nonNegativeInteger }),
+  /** With `slideId`, a link leads to that slide wherever others have moved it since it was chosen. */
+  record({ kind: z.literal("slide"), slideIndex: nonNegativeInteger, slideId: shortText.optional() }),
 ]);
 /** The target of a link. Null removes it. */
 export const linkTargetNullable = linkTarget.nullable();

@@ -69,7 +69,8 @@ function gone(): never {
  */
 export function opsForPresentDeck({ document, token }: Access, shown: ShownDeck, ops: readonly OpRecord[]): OpRecord[] {
   const order = new TwoOrders(shown.slideIds, slideIdsOf(document));
-  return ops.flatMap((op) => {
+  return ops.flatMap((sent) => {
+    const op = order.withLinks(sent);
     const { slide } = targetOf(op);
     const slideId = typeof slide === "number" ? order.idAt(slide) : slide;
     if (typeof slideId === "string") assertUnchanged(document, token, shown.revision, slideId, op);
@@ -167,16 +168,28 @@ class TwoOrders {
         return { ...op, atSlideIndex: this.#indexOf(Number(op.atSlideIndex)) };
       case "findReplace":
         return typeof op.slideIndex === "number" ? { ...op, slideIndex: this.#indexOf(op.slideIndex) } : op;
-      case "setLink": {
-        const { link } = op;
-        const leadsToSlide = isRecord(link) && typeof link.slideIndex === "number";
-        return leadsToSlide
-          ? { ...directed, link: { ...link, slideIndex: this.#indexOf(Number(link.slideIndex)) } }
-          : directed;
-      }
       default:
         return directed;
     }
+  }
+
+  /** The op with links that name slides by their present places. A text keeps its words if such a slide is gone. */
+  withLinks(op: OpRecord): OpRecord {
+    if (op.op === "setLink") return { ...op, link: op.link && (this.#presentLink(op.link) ?? gone()) };
+    if (!Array.isArray(op.paragraphs)) return op;
+    const linked = (run: unknown) => (isRecord(run) && run.link ? { ...run, link: this.#presentLink(run.link) } : run);
+    const paragraphs = op.paragraphs.map((paragraph: unknown) =>
+      isRecord(paragraph) && Array.isArray(paragraph.runs)
+        ? { ...paragraph, runs: paragraph.runs.map(linked) }
+        : paragraph,
+    );
+    return { ...op, paragraphs };
+  }
+
+  #presentLink(link: unknown): unknown {
+    if (!isRecord(link) || link.kind !== "slide") return link;
+    const slideIndex = this.#present.indexOf(String(link.slideId ?? this.#shown[Number(link.slideIndex)]));
+    return slideIndex < 0 ? null : { kind: "slide", slideIndex };
   }
 
   #indexOf(place: number): number {

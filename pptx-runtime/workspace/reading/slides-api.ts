@@ -3,6 +3,7 @@ import { compact, groupBy } from "../../../shared/index.ts";
 import {
   builtinLayoutInfos,
   designName,
+  type ElementLink,
   elementSpid,
   getChartElementData,
   getElementLink,
@@ -20,6 +21,7 @@ import {
   readHeaderFooter,
   type SlideModel,
   shouldOfferBuiltinLayouts,
+  slideDurableId,
 } from "../../file/index.ts";
 import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
@@ -70,8 +72,8 @@ const READS: Readonly<Record<string, Read>> = {
   getLink: ofSlide(null, ({ opened, index, elementId }) =>
     elementId ? getElementLink(opened, index, elementId) : null,
   ),
-  getSlideLinks: ofSlide([], ({ opened, index }) => getSlideLinks(opened, index).map(bySourceId)),
-  getRunLinks: ofSlide([], ({ opened, index }) => getRunLinks(opened, index).map(bySourceId)),
+  getSlideLinks: ofSlide([], ({ opened, index }) => getSlideLinks(opened, index).map((link) => forPage(opened, link))),
+  getRunLinks: ofSlide([], ({ opened, index }) => getRunLinks(opened, index).map((link) => forPage(opened, link))),
   getHeaderFooter: ofSlide({ footer: null, slideNum: false, date: null }, ({ slide }) => readHeaderFooter(slide)),
   getChartData: ofSlide(null, ({ slide, elementId }) => (elementId ? getChartElementData(slide, elementId) : null)),
 };
@@ -122,6 +124,8 @@ function resolvedAnimations(slide: SlideModel) {
   );
 }
 
-function bySourceId<Link extends { elementId: string }>({ elementId, ...link }: Link) {
-  return { sourceId: elementId, ...link };
+/** A link with the id of the slide that it leads to, since the page may show that at another place. */
+function forPage<Link extends ElementLink>({ deck }: OpenedPptx, { elementId, target, ...link }: Link) {
+  const slide = target.kind === "slide" ? deck.slides[target.slideIndex] : undefined;
+  return { sourceId: elementId, ...link, target: slide ? { ...target, slideId: slideDurableId(slide) } : target };
 }

@@ -1,5 +1,6 @@
 import {
   api,
+  beforeNextKeys,
   type EditorCommand,
   editor,
   editSlide,
@@ -17,7 +18,7 @@ const OFFSET_PX = 12;
 
 /** The latest copies for as long as they stay selected, and the place of the elements that they were made of. */
 let last: { readonly ids: readonly string[]; readonly from: Point } | undefined;
-/** The duplication in progress, since keys may come faster than copies are made. */
+/** The duplication in progress, since clicks may come faster than copies are made. */
 let underWay: { readonly asked: readonly string[]; readonly copies: Promise<readonly string[]> } | undefined;
 
 function cornerOf(ids: readonly string[]): Point {
@@ -74,14 +75,15 @@ export const duplicateSelection: EditorCommand = {
   keys: ["Mod+D"],
   inTextFields: "formatted",
   ...ON_TOP_LEVEL,
-  async run({ selectedIds }) {
-    const earlier = underWay?.asked === selectedIds ? underWay.copies : settle().then(() => selectedIds);
-    const turn = { asked: selectedIds, copies: earlier.then(duplicateOnwards) };
-    underWay = turn;
-    try {
-      await turn.copies;
-    } finally {
-      if (underWay === turn) underWay = undefined;
-    }
-  },
+  run: ({ selectedIds }) =>
+    beforeNextKeys(async () => {
+      const earlier = underWay?.asked === selectedIds ? underWay.copies : settle().then(() => selectedIds);
+      const turn = { asked: selectedIds, copies: earlier.then(duplicateOnwards) };
+      underWay = turn;
+      try {
+        await turn.copies;
+      } finally {
+        if (underWay === turn) underWay = undefined;
+      }
+    }),
 };

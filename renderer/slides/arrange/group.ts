@@ -1,5 +1,6 @@
 import {
   api,
+  beforeNextKeys,
   type EditorCommand,
   type EditorState,
   editSlide,
@@ -13,6 +14,20 @@ import {
 import { ON_TOP_LEVEL } from "./availability.ts";
 import { t } from "./texts.ts";
 
+async function groupSelection(state: EditorState): Promise<void> {
+  // The selection is in the order of the clicks, but the group has to keep the stacking order.
+  const nodes = shownSlide(state)?.nodes ?? [];
+  const sourceIds = nodes.flatMap(({ sourceId }) => (state.selectedIds.includes(sourceId) ? sourceId : []));
+  const grouped = await editSlide(
+    (slideIndex) => api.groupElements({ slideIndex, sourceIds }),
+    undefined,
+    ({ groupId }) => {
+      selectWithKeys([groupId]);
+    },
+  );
+  if (grouped) setStatus(t.appStatusGrouped());
+}
+
 export const group: EditorCommand = {
   id: "arrange.group",
   label: t.group,
@@ -23,24 +38,25 @@ export const group: EditorCommand = {
     state.selectedIds.length > 1 &&
     selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
   whyUnavailable: t.selectGroupable,
-  async run(state) {
-    // The selection is in the order of the clicks, but the group has to keep the stacking order.
-    const nodes = shownSlide(state)?.nodes ?? [];
-    const sourceIds = nodes.flatMap(({ sourceId }) => (state.selectedIds.includes(sourceId) ? sourceId : []));
-    const grouped = await editSlide(
-      (slideIndex) => api.groupElements({ slideIndex, sourceIds }),
-      undefined,
-      ({ groupId }) => {
-        selectWithKeys([groupId]);
-      },
-    );
-    if (grouped) setStatus(t.appStatusGrouped());
-  },
+  run: (state) => beforeNextKeys(() => groupSelection(state)),
 };
 
 function isDiagram(state: EditorState): boolean {
   const node = selectedNode(state);
   return node?.type === "group" && node.diagram === true;
+}
+
+async function ungroupSelection(state: EditorState): Promise<void> {
+  const node = selectedNode(state);
+  if (node?.type !== "group") return;
+  const slide = await editSlide((slideIndex) => api.ungroupElement({ slideIndex, sourceId: node.sourceId }));
+  if (!slide) return;
+  const members = new Set(node.children.flatMap(({ sourceId, durableId }) => [sourceId, durableId ?? sourceId]));
+  const freed = slide.nodes.filter(
+    ({ decoration, sourceId, durableId }) => !decoration && members.has(durableId ?? sourceId),
+  );
+  selectWithKeys(freed.map(({ sourceId }) => sourceId));
+  setStatus(t.appStatusUngrouped());
 }
 
 export const ungroup: EditorCommand = {
@@ -50,16 +66,5 @@ export const ungroup: EditorCommand = {
   keys: ["Mod+Shift+G"],
   enabled: (state) => ON_TOP_LEVEL.enabled(state) && selectedNode(state)?.type === "group" && !isDiagram(state),
   whyUnavailable: (state) => (isDiagram(state) ? t.diagramStays() : t.selectGroup()),
-  async run(state) {
-    const node = selectedNode(state);
-    if (node?.type !== "group") return;
-    const slide = await editSlide((slideIndex) => api.ungroupElement({ slideIndex, sourceId: node.sourceId }));
-    if (!slide) return;
-    const members = new Set(node.children.flatMap(({ sourceId, durableId }) => [sourceId, durableId ?? sourceId]));
-    const freed = slide.nodes.filter(
-      ({ decoration, sourceId, durableId }) => !decoration && members.has(durableId ?? sourceId),
-    );
-    selectWithKeys(freed.map(({ sourceId }) => sourceId));
-    setStatus(t.appStatusUngrouped());
-  },
+  run: (state) => beforeNextKeys(() => ungroupSelection(state)),
 };

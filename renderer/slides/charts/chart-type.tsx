@@ -2,7 +2,15 @@
 import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { keysAwaiting, showDialog } from "../../ui-kit/index.ts";
 import { insertContent } from "../arrange/index.ts";
-import { api, type EditorCommand, editor, ON_SLIDE, selectWithKeys, setStatus } from "../editor/index.ts";
+import {
+  api,
+  beforeNextKeys,
+  type EditorCommand,
+  editor,
+  ON_SLIDE,
+  selectWithKeys,
+  setStatus,
+} from "../editor/index.ts";
 import { isPie } from "./kinds.ts";
 import { VARIED_SCHEME, withoutPointColors } from "./point-colors.ts";
 import { sampleChartData } from "./sample-data.ts";
@@ -25,20 +33,23 @@ export const insertChart: EditorCommand = {
   ...ON_SLIDE,
   async run() {
     const kind = await askForKind();
-    if (!kind) return;
-    const added = await insertContent(
-      ({ wPx, hPx }, isPlaceholder) => {
-        const share = isPlaceholder ? 1 : SHARE_OF_SLIDE;
-        return { wPx: share * wPx, hPx: share * hPx };
-      },
-      (slideIndex, frame) => api.addChart({ slideIndex, kind, ...sampleChartData(kind), ...frame }),
-    );
-    if (!added) return;
-    selectWithKeys([added.sourceId]);
-    editor.setState({ ribbonTab: "chart" });
-    setStatus(t.appStatusChartInserted());
+    if (kind) await beforeNextKeys(() => addChart(kind));
   },
 };
+
+async function addChart(kind: ChartKind): Promise<void> {
+  const added = await insertContent(
+    ({ wPx, hPx }, isPlaceholder) => {
+      const share = isPlaceholder ? 1 : SHARE_OF_SLIDE;
+      return { wPx: share * wPx, hPx: share * hPx };
+    },
+    (slideIndex, frame) => api.addChart({ slideIndex, kind, ...sampleChartData(kind), ...frame }),
+  );
+  if (!added) return;
+  selectWithKeys([added.sourceId]);
+  editor.setState({ ribbonTab: "chart" });
+  setStatus(t.appStatusChartInserted());
+}
 
 export const changeType: EditorCommand = {
   id: "charts.type",

@@ -2,6 +2,7 @@ import { create } from "zustand";
 import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import {
   api,
+  beforeNextKeys,
   currentSlide,
   type EditorState,
   editDeck,
@@ -35,7 +36,9 @@ export const dismissPasteOptions = () => useLastPaste.setState(null, true);
 
 const TEXT_BOX = { wPx: 400, hPx: 80 };
 
-export async function pasteClipboard(): Promise<void> {
+export const pasteClipboard = () => beforeNextKeys(pasteNext);
+
+async function pasteNext(): Promise<void> {
   let text: string | undefined;
   // A copy that is still on its way comes first.
   await inTurn(async (state) => {

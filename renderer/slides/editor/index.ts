@@ -5,6 +5,7 @@ export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } 
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
 export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
 export { announceReady, followDocument } from "./follow-document.ts";
+export { awaitedCommands, beforeNextKeys, isCommandAwaited } from "./next-keys.ts";
 export {
   boundsOfFrames,
   boundsOfPoints,
@@ -38,6 +39,7 @@ export {
   selectedSlideIndices,
   selectWithKeys,
   shownSlide,
+  stageElement,
 } from "./selection.ts";
 export { askSlide, placeOf } from "./slide-places.ts";
 export {

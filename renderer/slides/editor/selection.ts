@@ -92,6 +92,13 @@ export function selectWithKeys(selectedIds: readonly string[]): void {
   if (selectedIds.length > 0) focusStage();
 }
 
+/** The element that takes the keys for what is selected on the slide. */
+export function stageElement(): HTMLElement | null {
+  return document.querySelector("[data-stage-area] > [role=application]");
+}
+
+/** Gives the stage the focus. A field that keeps early keys gives it back by itself, after an input method's word. */
 export function focusStage(): void {
-  document.querySelector<HTMLElement>("[data-stage-area] > [role=application]")?.focus({ preventScroll: true });
+  if (document.activeElement?.hasAttribute("data-keeps-keys")) return;
+  stageElement()?.focus({ preventScroll: true });
 }

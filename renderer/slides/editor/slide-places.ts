@@ -1,9 +1,13 @@
 /** Finds slides for the document, which knows them by the places that they have on this page at that moment. */
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { editor } from "./store.ts";
 
-/** The present place of a slide. It is -1 if the slide is gone. */
-export function placeOf(slideId: string | undefined): number {
-  return editor.getState().slides.findIndex((slide) => slide.slideId === slideId);
+/** The place of a slide, at present or in an earlier list. It is -1 if the slide isn't there. */
+export function placeOf(
+  slideId: string | undefined,
+  slides: readonly RenderSlide[] = editor.getState().slides,
+): number {
+  return slides.findIndex((slide) => slide.slideId === slideId);
 }
 
 /** Asks the document about a slide. Undefined if the slide is gone. */

@@ -12,6 +12,7 @@ import { followAutoSave } from "../files/autosave.ts";
 import { saveDocument } from "../files/saving.ts";
 import { stepInField } from "../history/commands.ts";
 import { followMasterEdits } from "../master/index.ts";
+import { holdCommand } from "../text/index.ts";
 import { followStructure } from "../whole-slides/index.ts";
 import { followAiEditing } from "./ai-editing-overlay.tsx";
 import { MENU_COMMANDS } from "./layout.ts";
@@ -41,6 +42,8 @@ export function serveHost(): void {
 
 async function runMenuCommand(name: MenuCommand): Promise<unknown> {
   if (isTextField(document.activeElement)) {
+    const isOfField = isOneOf(name, ["cut", "copy", "paste", "undo", "redo"]);
+    if (isOfField && holdCommand(() => void runMenuCommand(name).catch(reportFailure))) return;
     if (isOneOf(name, ["cut", "copy", "paste"])) return api.nativeClipboard(name);
     if (isOneOf(name, ["undo", "redo"])) return stepInField(name);
   }

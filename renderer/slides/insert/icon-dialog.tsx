@@ -6,6 +6,7 @@ import { defineMessages, SegmentedControl } from "../../ui-kit/index.ts";
 import { type PictureSource, pictureOfCanvas } from "../drawing/index.ts";
 import {
   api,
+  beforeNextKeys,
   currentSlide,
   editor,
   editSlide,
@@ -65,7 +66,7 @@ export function IconDialog({ close }: { readonly close: () => void }) {
         </>
       }
       insert={(glyph, name) => {
-        insertIcon(name, { glyph, style, color }).catch(() => reportFailure(t.failed()));
+        beforeNextKeys(() => insertIcon(name, { glyph, style, color })).catch(() => reportFailure(t.failed()));
       }}
     />
   );

@@ -5,6 +5,7 @@ import { Dialog, defineMessages, Gallery } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import {
   api,
+  beforeNextKeys,
   currentSlide,
   editor,
   editSlide,
@@ -95,7 +96,7 @@ export function ZoomDialog({ close }: { readonly close: () => void }) {
 
   function submit() {
     close();
-    insertZoom(pickedId).catch(reportFailure);
+    beforeNextKeys(() => insertZoom(pickedId)).catch(reportFailure);
   }
 
   return (

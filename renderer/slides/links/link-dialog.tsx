@@ -35,7 +35,7 @@ export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
   function submit(): void {
     // An address that the file already had is left as it is.
     const url = initial?.kind === "url" && typed === initial.url ? typed : normalizeAddress(typed);
-    if (kind === "slide") apply({ kind, slideIndex });
+    if (kind === "slide") apply({ kind, slideIndex, slideId });
     else if (url) apply({ kind, url });
     else setRefused(true);
   }

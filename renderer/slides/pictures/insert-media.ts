@@ -1,6 +1,14 @@
 /** Putting a video or a sound on the current slide. */
 import { defineMessages } from "../../ui-kit/index.ts";
-import { api, type EditorCommand, editSlide, ON_SLIDE, reportFailure, selectWithKeys } from "../editor/index.ts";
+import {
+  api,
+  beforeNextKeys,
+  type EditorCommand,
+  editSlide,
+  ON_SLIDE,
+  reportFailure,
+  selectWithKeys,
+} from "../editor/index.ts";
 
 const t = defineMessages({
   video: ["视频", "Video"],
@@ -27,7 +35,7 @@ export const insertVideo: EditorCommand = {
   description: t.videoFromFile,
   icon: "video",
   ...ON_SLIDE,
-  run: () => insertMedia("video"),
+  run: () => beforeNextKeys(() => insertMedia("video")),
 };
 
 export const insertAudio: EditorCommand = {
@@ -36,5 +44,5 @@ export const insertAudio: EditorCommand = {
   description: t.audioFromFile,
   icon: "audio",
   ...ON_SLIDE,
-  run: () => insertMedia("audio"),
+  run: () => beforeNextKeys(() => insertMedia("audio")),
 };

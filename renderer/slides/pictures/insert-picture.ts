@@ -6,6 +6,7 @@ import { isStreamed, type PictureSource, sendable } from "../drawing/index.ts";
 import {
   afterEarlierEdits,
   api,
+  beforeNextKeys,
   currentSlide,
   type EditorCommand,
   type EditorState,
@@ -70,17 +71,19 @@ export async function insertPicture(source: PictureSource, point?: Point, asked 
   });
 }
 
+async function insertChosenPicture(state: EditorState): Promise<void> {
+  const slide = currentSlide(state);
+  const placeholder = slide && emptyContent(slide);
+  const place = placeholder ? ([placeholder.sourceId] as const) : ([] as const);
+  const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX, ...place));
+  if (showInserted(answer, state)) editor.setState({ ribbonTab: "picture" });
+}
+
 export const insertPictureFile: EditorCommand = {
   id: "pictures.insert",
   label: t.picture,
   description: t.fromFile,
   icon: "addImage",
   ...ON_SLIDE,
-  async run(state) {
-    const slide = currentSlide(state);
-    const placeholder = slide && emptyContent(slide);
-    const place = placeholder ? ([placeholder.sourceId] as const) : ([] as const);
-    const answer = await editSlide((index) => api.insertImage(index, RENDER_FIT_WIDTH_PX, ...place));
-    if (showInserted(answer, state)) editor.setState({ ribbonTab: "picture" });
-  },
+  run: (state) => beforeNextKeys(() => insertChosenPicture(state)),
 };

@@ -2,7 +2,7 @@
 import type { ReactNode } from "react";
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
-import { api } from "../editor/index.ts";
+import { api, editor, placeOf } from "../editor/index.ts";
 import { useShowKeys } from "./keys.ts";
 import { Projection } from "./projection.tsx";
 import { Scenes } from "./scenes.ts";
@@ -11,12 +11,12 @@ import styles from "./show.module.css";
 
 export async function startAudience(): Promise<ReactNode> {
   const turns = new AsyncMutex();
-  let scenes = new Scenes((await api.getRenderSlides()) ?? []);
+  let scenes = new Scenes([]);
   let latest: Position | null = null;
   function follow(position: Position | null) {
     latest = position;
     const show = async () => {
-      const scene = position && (await scenes.at(position.idx));
+      const scene = position && (await scenes.at(placeOf(position.slideId)));
       if (scene) display(scene, position);
     };
     turns.run(show).catch((error) => console.error("The audience could not show a slide", error));
@@ -24,8 +24,10 @@ export async function startAudience(): Promise<ReactNode> {
   function adopt(slides: readonly RenderSlide[]) {
     scenes.release();
     scenes = new Scenes(slides);
+    editor.setState({ slides });
     follow(latest);
   }
+  adopt((await api.getRenderSlides()) ?? []);
   api.onDeckChanged(({ slides }) => adopt(slides));
   api.onShowSync(follow);
   api.onShowInk(displayInk);

@@ -1,17 +1,24 @@
 import { createStore } from "zustand";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import type { RibbonTab } from "../../ui-kit/index.ts";
-import { commitTransientEdits, type EditorCommand, type EditorState, ON_SLIDE } from "../editor/index.ts";
+import { commitTransientEdits, currentSlide, type EditorCommand, type EditorState, ON_SLIDE } from "../editor/index.ts";
 import { hideSlides } from "../whole-slides/index.ts";
 import { neighbourOf } from "./scenes.ts";
 import type { PresentationMode } from "./session.ts";
 import { t } from "./texts.ts";
 
-export const running = createStore<{ show: { mode: PresentationMode; first: number } | null }>(() => ({ show: null }));
+interface Show {
+  readonly mode: PresentationMode;
+  /** The id of the slide to begin with. Others may move it until the show is ready. */
+  readonly firstId: string;
+}
 
-async function start(mode: PresentationMode, first: number | undefined): Promise<void> {
-  if (first === undefined) throw new Error(t.allHidden());
+export const running = createStore<{ show: Show | null }>(() => ({ show: null }));
+
+async function start(mode: PresentationMode, first: RenderSlide | undefined): Promise<void> {
+  if (!first) throw new Error(t.allHidden());
   await commitTransientEdits();
-  running.setState({ show: { mode, first } });
+  running.setState({ show: { mode, firstId: first.slideId ?? "" } });
 }
 
 const STARTER = { ...ON_SLIDE, inTextFields: true };
@@ -22,7 +29,7 @@ const showFromStart: EditorCommand = {
   label: t.fromStart,
   icon: "present",
   keys: ["F5"],
-  run: ({ slides }) => start("show", neighbourOf(slides, -1, 1)),
+  run: ({ slides }) => start("show", slides[neighbourOf(slides, -1, 1) ?? -1]),
 };
 
 export const showFromCurrent: EditorCommand = {
@@ -31,7 +38,7 @@ export const showFromCurrent: EditorCommand = {
   label: t.fromCurrent,
   icon: "presentFromHere",
   keys: ["Shift+F5"],
-  run: ({ current }) => start("show", current),
+  run: (state) => start("show", currentSlide(state)),
 };
 
 const presenterView: EditorCommand = {
@@ -41,7 +48,7 @@ const presenterView: EditorCommand = {
   description: t.presenterNote,
   icon: "presenter",
   keys: ["Alt+F5"],
-  run: ({ current }) => start("presenter", current),
+  run: (state) => start("presenter", currentSlide(state)),
 };
 
 export const SHOW_TAB: RibbonTab<EditorState> = {

@@ -1,7 +1,7 @@
 /** Moves a show on and back, and tells the host of every move, for the audience. */
 import type { RenderSlide, ShowInkEvent, ShowMedia } from "../../../pptx-runtime/contract/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
-import { api, reportFailure } from "../editor/index.ts";
+import { api, placeOf, reportFailure } from "../editor/index.ts";
 import { neighbourOf, type Scene, Scenes } from "./scenes.ts";
 import { display, displayInk, EMPTY_SCREEN, type Position, type Screen, screen } from "./screen.ts";
 
@@ -16,17 +16,20 @@ export class Conductor {
   constructor(readonly exit: () => void) {}
 
   /** Loads the slides at the start, and again when somebody changes the deck during the show. */
-  load(slides: readonly RenderSlide[], first: number): void {
+  load(slides: readonly RenderSlide[], firstId: string): void {
     this.#inTurn(async () => {
       this.#scenes.release();
       this.#scenes = new Scenes(slides);
       const { shown } = screen.getState();
-      if (!shown) return this.#enter(first, 1);
+      if (!shown) {
+        const first = placeOf(firstId, slides);
+        return this.#enter(first < 0 ? neighbourOf(slides, -1, 1) : first, 1);
+      }
       const { position } = shown;
-      const moved = slides.findIndex(({ slideId }) => slideId === shown.scene.slide.slideId);
+      const moved = placeOf(position.slideId, slides);
       const scene = await this.#scenes.at(moved < 0 ? Math.min(position.idx, slides.length - 1) : moved);
       if (!scene) return this.exit();
-      this.#show(scene, { ...position, idx: scene.index, played: Math.min(position.played, scene.steps.length) });
+      this.#show(scene, { ...position, played: Math.min(position.played, scene.steps.length) });
     });
   }
 
@@ -52,6 +55,8 @@ export class Conductor {
     });
 
   readonly goTo = (index: number | undefined) => this.#inTurn(() => this.#enter(index, 1));
+  readonly goToSlide = (slideId: string | undefined) =>
+    this.#inTurn(() => this.#enter(placeOf(slideId, this.#scenes.slides), 1));
   readonly first = () => this.goTo(neighbourOf(this.#scenes.slides, -1, 1));
   readonly last = () => this.goTo(neighbourOf(this.#scenes.slides, this.#scenes.slides.length, -1));
   readonly toggleBlack = () => this.#cover(false);
@@ -62,7 +67,7 @@ export class Conductor {
   /** Goes on when the transition or the step that ran at this position has ended. */
   readonly finish = (ran: Position) =>
     this.#move((at) => {
-      if ((["idx", "played", "fresh", "playing"] as const).some((key) => at[key] !== ran[key])) return {};
+      if ((["slideId", "played", "fresh", "playing"] as const).some((key) => at[key] !== ran[key])) return {};
       return at.fresh ? { fresh: false } : { played: at.played + 1, playing: false };
     });
 
@@ -91,7 +96,7 @@ export class Conductor {
         ? { played: 0, playing: steps[0]?.auto ?? false, fresh: transition !== "none" && !this.#shows(scene) }
         : { played: steps.length, playing: false, fresh: false };
     this.#changeInk(scene);
-    this.#show(scene, { idx: scene.index, ...moment, ended: false, black: false });
+    this.#show(scene, { ...moment, ended: false, black: false });
   }
 
   /** Puts the old slide's ink away, and the new one's back. Ink stays with its slide until the show ends. */
@@ -105,8 +110,8 @@ export class Conductor {
     }
   }
 
-  #shows({ index }: Scene): boolean {
-    return screen.getState().shown?.scene.index === index;
+  #shows({ slide }: Scene): boolean {
+    return screen.getState().shown?.position.slideId === slide.slideId;
   }
 
   /** Changes the position. `step` answers what changes on this slide, or goes to another one by itself. */
@@ -118,8 +123,9 @@ export class Conductor {
     });
   }
 
-  #show(scene: Scene, position: Position): void {
+  #show(scene: Scene, moment: Omit<Position, "idx" | "slideId">): void {
     if (this.#isOver) return;
+    const position = { ...moment, idx: scene.index, slideId: scene.slide.slideId };
     display(scene, position);
     void api.presenterSync(position);
   }

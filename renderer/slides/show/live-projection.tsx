@@ -6,7 +6,7 @@ import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
-import { api, type Point, reportFailure, runtime } from "../editor/index.ts";
+import { api, askSlide, type Point, reportFailure, runtime } from "../editor/index.ts";
 import type { Conductor } from "./conductor.ts";
 import { Projection } from "./projection.tsx";
 import type { Scene } from "./scenes.ts";
@@ -38,7 +38,7 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
   useEffect(() => (tool === "laser" ? () => conductor.ink(LASER_OFF) : undefined), [tool, conductor]);
 
   async function follow(link: LinkTarget) {
-    if (link.kind === "slide") conductor.goTo(link.slideIndex);
+    if (link.kind === "slide") conductor.goToSlide(link.slideId);
     else if (!(await runtime.openShowLink(link.url))) toast(t.linkRefused({ url: link.url }), { tone: "error" });
   }
   return (
@@ -94,7 +94,9 @@ function useLinks(scene: Scene | undefined): (point: Point) => LinkTarget | unde
   const [known, setKnown] = useState<{ scene: Scene; elements: Links; runs: Links }>();
   useEffect(() => {
     if (!scene) return;
-    Promise.all([api.getSlideLinks(scene.index), api.getRunLinks(scene.index)]).then(([elements, runs]) => {
+    const { slideId } = scene.slide;
+    const links = Promise.all([askSlide(slideId, api.getSlideLinks), askSlide(slideId, api.getRunLinks)]);
+    links.then(([elements = [], runs = []]) => {
       setKnown({
         scene,
         elements: new Map(elements.map(({ sourceId, target }) => [sourceId, target])),

@@ -7,13 +7,13 @@ import type { AnimationItem, ShowMedia } from "../../../pptx-runtime/contract/in
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { ended } from "../../../shared/index.ts";
 import type { AnimationStep } from "../animations/index.ts";
-import { api, frameStyle } from "../editor/index.ts";
+import { api, askSlide, frameStyle } from "../editor/index.ts";
 import styles from "./show.module.css";
 import { t } from "./texts.ts";
 
 interface MediaProps {
   readonly node: PictureRenderNode;
-  readonly slideIndex: number;
+  readonly slideId: string | undefined;
 }
 
 /** The lag between the two displays from which on people would notice it. */
@@ -26,9 +26,9 @@ interface PlayerProps extends MediaProps {
 }
 
 /** A player over a video's or a sound's picture. */
-export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
+export function MediaPlayer({ node, slideId, call, onChange }: PlayerProps) {
   const { sourceId } = node;
-  const { address, resumeAt, player, onError } = useMedia(node, slideIndex);
+  const { address, resumeAt, player, onError } = useMedia(node, slideId);
   const [playsWhenReady, setPlaysWhenReady] = useState(false);
   const toggle = () => {
     const media = player.current;
@@ -113,8 +113,8 @@ interface MirrorProps extends MediaProps {
 }
 
 /** Shows a video to the audience as the presenter's page plays it. Of a sound, the slide shows the picture. */
-export function MediaMirror({ node, slideIndex, told, onClick }: MirrorProps) {
-  const { address, player, onError } = useMedia(node, slideIndex);
+export function MediaMirror({ node, slideId, told, onClick }: MirrorProps) {
+  const { address, player, onError } = useMedia(node, slideId);
   const follow = () => {
     const media = player.current;
     if (!media || !told) return;
@@ -149,7 +149,7 @@ export function MediaMirror({ node, slideIndex, told, onClick }: MirrorProps) {
   );
 }
 
-function useMedia({ sourceId }: PictureRenderNode, slideIndex: number) {
+function useMedia({ sourceId }: PictureRenderNode, slideId: string | undefined) {
   /** The address of the media. Null if it can't be played. */
   const [address, setAddress] = useState<string | null>();
   /** The time at which the media was playing when its address expired. */
@@ -157,11 +157,11 @@ function useMedia({ sourceId }: PictureRenderNode, slideIndex: number) {
   const player = useRef<HTMLVideoElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lapse is the reason to ask again
   useEffect(() => {
-    api.getMediaData(slideIndex, sourceId).then(
+    askSlide(slideId, (slideIndex) => api.getMediaData(slideIndex, sourceId)).then(
       (media) => setAddress(media && !/^(?:https?|file):/i.test(media.dataUrl) ? media.dataUrl : null),
       () => setAddress(null),
     );
-  }, [slideIndex, sourceId, resumeAt]);
+  }, [slideId, sourceId, resumeAt]);
   const onError = () => {
     const time = player.current?.currentTime ?? 0;
     if (time === resumeAt || address?.startsWith("data:")) setAddress(null);

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { Icon, keepFocus, toast } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
-import { api, reportFailure, useEditor } from "../editor/index.ts";
+import { api, askSlide, placeOf, reportFailure, useEditor } from "../editor/index.ts";
 import { Fitted } from "./projection.tsx";
 import { neighbourOf } from "./scenes.ts";
 import { screen } from "./screen.ts";
@@ -21,14 +21,15 @@ export function PresenterView({
   readonly hasAudience: boolean;
   readonly children: ReactNode;
 }) {
-  const index = useStore(screen, ({ shown }) => shown?.scene.index);
-  const next = useEditor(({ slides }) =>
-    index === undefined ? undefined : slides[neighbourOf(slides, index, 1) ?? -1],
-  );
+  const slideId = useStore(screen, ({ shown }) => shown?.position.slideId);
+  const next = useEditor(({ slides }) => {
+    const place = placeOf(slideId, slides);
+    return place < 0 ? undefined : slides[neighbourOf(slides, place, 1) ?? -1];
+  });
   const [notes, setNotes] = useState("");
   useEffect(() => {
-    if (index !== undefined) api.getNotes(index).then(setNotes, reportFailure);
-  }, [index]);
+    askSlide(slideId, api.getNotes).then((held = "") => setNotes(held), reportFailure);
+  }, [slideId]);
   return (
     <div className={styles.presenter}>
       <div className={styles.top}>

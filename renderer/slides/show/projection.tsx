@@ -23,18 +23,17 @@ export function Projection({ onFinish, onMedia, onMediaClick, ...room }: Project
   if (!shown) return <div className={styles.projection} {...room} />;
   const { scene, position, passage } = shown;
   const { slide, steps, index } = scene;
+  const { slideId } = slide;
   const { played, playing, black, white, ended, media } = position;
   const finish = () => onFinish?.(position);
   const states = computeAnimationStates(steps, played, undefined, slide.heightPx);
   const player = (node: PictureRenderNode) => {
     const { sourceId } = node;
-    const key = `${index}/${sourceId}`;
+    const key = `${slideId}/${sourceId}`;
     const call = steps[playing ? played : -1]?.items.findLast(({ item }) => item.media && item.sourceId === sourceId);
-    if (onMedia) return <MediaPlayer key={key} node={node} slideIndex={index} call={call} onChange={onMedia} />;
+    if (onMedia) return <MediaPlayer key={key} node={node} slideId={slideId} call={call} onChange={onMedia} />;
     const told = media?.sourceId === sourceId ? media : undefined;
-    return (
-      <MediaMirror key={key} node={node} slideIndex={index} told={told} onClick={() => onMediaClick?.(sourceId)} />
-    );
+    return <MediaMirror key={key} node={node} slideId={slideId} told={told} onClick={() => onMediaClick?.(sourceId)} />;
   };
   const draw = (width: number) => {
     const size = { width, pixelWidth: width * devicePixelRatio };

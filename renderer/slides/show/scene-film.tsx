@@ -19,7 +19,7 @@ interface SceneFilmProps {
 }
 
 export function SceneFilm({ scene, position, passage, onEnd, ...size }: SceneFilmProps) {
-  const { slide, steps, index } = scene;
+  const { slide, steps } = scene;
   const { played, playing } = position;
   const { pixelWidth } = size;
   const transition = useMemo(() => passage && transitionFilm(passage, pixelWidth), [passage, pixelWidth]);
@@ -32,7 +32,7 @@ export function SceneFilm({ scene, position, passage, onEnd, ...size }: SceneFil
     <Film
       {...size}
       slide={slide}
-      take={passage ?? `${index}/${played}`}
+      take={passage ?? `${slide.slideId}/${played}`}
       durationMs={transition?.durationMs ?? (playing ? (steps[played]?.totalMs ?? 0) : undefined)}
       paint={(ctx, timeMs) => (transition ? transition.paint(ctx, timeMs) : painter?.paint(ctx, played, timeMs))}
       onEnd={onEnd}

@@ -3,7 +3,7 @@ import type { RenderSlide, TransitionKind } from "../../../pptx-runtime/contract
 import { ended, getOrCreate } from "../../../shared/index.ts";
 import { type AnimationStep, buildAnimationSteps } from "../animations/index.ts";
 import { prepareSlides } from "../drawing/index.ts";
-import { api } from "../editor/index.ts";
+import { api, askSlide } from "../editor/index.ts";
 import type { Side } from "../transitions/index.ts";
 
 export interface Scene extends Omit<Side, "states"> {
@@ -47,12 +47,9 @@ export class Scenes {
     if (!slide) return undefined;
     return getOrCreate(this.#held, index, () => {
       const { ready, release } = prepareSlides([slide]);
-      const scene = Promise.all([
-        api.getTransition(index),
-        api.getAnimations(index),
-        api.getShapeKeys(index),
-        ready,
-      ]).then(([transition, items, shapeKeys]) => ({
+      const ask = <Answer>(call: (slideIndex: number) => Promise<Answer>) => askSlide(slide.slideId, call);
+      const details = Promise.all([ask(api.getTransition), ask(api.getAnimations), ask(api.getShapeKeys), ready]);
+      const scene = details.then(([transition = "none", items = [], shapeKeys = []]) => ({
         index,
         slide,
         transition,

@@ -29,7 +29,7 @@ export const LASER_OFF = { type: "laser", x: -1, y: -1 } as const;
 export function display(scene: Scene, position: Position): void {
   const before = screen.getState().shown;
   let passage = position.fresh ? before?.passage : undefined;
-  if (position.fresh && before?.scene.index !== scene.index) {
+  if (position.fresh && before?.position.slideId !== position.slideId) {
     passage = passageInto(scene, before ? sideOf(before.scene, before.position.played) : undefined);
   }
   screen.setState({ shown: { scene, position, passage } });

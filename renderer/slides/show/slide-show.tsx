@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { useStore } from "zustand";
 import type { AudienceDirection, AudienceWish } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
-import { api, goToSlide, reportFailure, useEditor } from "../editor/index.ts";
+import { api, goToSlide, placeOf, reportFailure, useEditor } from "../editor/index.ts";
 import { running } from "./commands.ts";
 import { Conductor } from "./conductor.ts";
 import { Controls } from "./controls.tsx";
@@ -19,7 +19,8 @@ import { t } from "./texts.ts";
 function exit(): void {
   const { shown } = screen.getState();
   running.setState({ show: null });
-  if (shown) goToSlide(shown.position.idx);
+  const index = placeOf(shown?.position.slideId);
+  if (index >= 0) goToSlide(index);
 }
 
 export function SlideShow() {
@@ -27,7 +28,7 @@ export function SlideShow() {
   return show && <RunningShow {...show} />;
 }
 
-function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonly first: number }) {
+function RunningShow({ mode, firstId }: { readonly mode: PresentationMode; readonly firstId: string }) {
   const { ready, hasAudience, error } = usePresentationSession(mode, exit);
   const [conductor] = useState(() => new Conductor(exit));
   const [tool, setTool] = useState<PointerTool>("arrow");
@@ -37,8 +38,8 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
 
   useEffect(() => () => conductor.dispose(), [conductor]);
   useEffect(() => {
-    if (ready) conductor.load(slides, first);
-  }, [conductor, ready, slides, first]);
+    if (ready) conductor.load(slides, firstId);
+  }, [conductor, ready, slides, firstId]);
   useEffect(() => {
     if (!error) return;
     reportFailure(error);

@@ -4,8 +4,8 @@
  */
 import { type TypingHost, typingContext } from "../../ui-kit/index.ts";
 import { type EditorState, editor, frameOnSlide, shownSlide } from "../editor/index.ts";
+import { placeToTypeIn, typeText } from "../text/index.ts";
 import { AT_REST, stage } from "./store.ts";
-import { placeToTypeIn, typeText } from "./typing.ts";
 
 /**
  * Invites input methods to the selected text. What is being composed is shown at its shape. Once that is confirmed, the

@@ -6,7 +6,7 @@ import { editor, hasSelection, isTyping, type Point, reportFailure, shownSlide, 
 import { askThemeColors } from "../format/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { RegionEdit } from "../review/index.ts";
-import { holdTyping } from "../text/index.ts";
+import { holdTyping, isHoldingTyping } from "../text/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
 import { elementMenu, STAGE_MENU } from "./context-menu.ts";
@@ -162,7 +162,7 @@ function followEditor(viewport: HTMLElement | null): () => void {
   return editor.subscribe((state, before) => {
     if (isTyping(before) && !isTyping(state) && hasFocus()) {
       // The same change may open another text, in which an input method may be at work already.
-      queueMicrotask(() => !isTyping(editor.getState()) && hasFocus() && takeFocus());
+      queueMicrotask(() => !isTyping(editor.getState()) && hasFocus() && !isHoldingTyping() && takeFocus());
     }
     if (state.tool === before.tool) return;
     if (!isGestureUnderWay()) stage.setState(AT_REST);

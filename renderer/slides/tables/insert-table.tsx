@@ -12,6 +12,7 @@ import {
 import { insertContent } from "../arrange/index.ts";
 import {
   api,
+  beforeNextKeys,
   type EditorCommand,
   type EditorState,
   editor,
@@ -33,7 +34,9 @@ const MAX_TRACKS = 100;
 const MAX_WIDTH_PX = 760;
 const ROW_HEIGHT_PX = 44;
 
-async function insertTable({ rows, cols }: Size): Promise<void> {
+const insertTable = (size: Size) => beforeNextKeys(() => addTable(size), "text");
+
+async function addTable({ rows, cols }: Size): Promise<void> {
   const added = await insertContent(
     ({ wPx, hPx }, isPlaceholder) => ({
       wPx: isPlaceholder ? wPx : Math.min(0.7 * wPx, MAX_WIDTH_PX),

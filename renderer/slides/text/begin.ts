@@ -23,15 +23,15 @@ import { typing } from "./typing.ts";
 export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;
 
 /**
- * The initial caret or selection. A point is in the slide's pixels: with `word`, the word at the point is selected, and
- * with `from`, all text between the two points. `typed` replaces the whole text. A `TextRange` is only shown as
+ * The initial caret or selection. A point is in the slide's pixels: with `whole`, the word or paragraph there is
+ * selected, and with `from`, all text between the two points. `typed` replaces the whole text. A `TextRange` is only shown as
  * selected, without taking the focus.
  */
 export type Caret =
   | "start"
   | "end"
   | "all"
-  | (Point & { readonly word?: boolean; readonly from?: Point })
+  | (Point & { readonly whole?: "word" | "paragraph" | undefined; readonly from?: Point })
   | { readonly typed: string }
   | TextRange;
 

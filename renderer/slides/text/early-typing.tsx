@@ -1,9 +1,19 @@
 /**
- * Keeps what is typed while the text editor is opening. It needs a text field, since input methods can only compose in
- * one. The field is independent of the single editors, so that nothing is lost while the person tabs from cell to cell.
+ * Keeps what is typed until there is a place for it: while the text editor is opening, and while a command is deciding
+ * what is selected. This needs a text field, since input methods can only compose in one.
  */
 import { isComposing } from "../../ui-kit/index.ts";
-import { frameStyle, shownSlide, useEditor } from "../editor/index.ts";
+import {
+  awaitedCommands,
+  editor,
+  focusStage,
+  frameStyle,
+  isCommandAwaited,
+  isTyping,
+  shownSlide,
+  stageElement,
+  useEditor,
+} from "../editor/index.ts";
 import type { TextTarget } from "./begin.ts";
 import { textFrameOf } from "./frame-look.ts";
 import styles from "./text.module.css";
@@ -21,7 +31,37 @@ let field: HTMLTextAreaElement | null = null;
 let isComposition = false;
 
 export function holdTyping(): void {
-  field?.focus({ preventScroll: true });
+  if (isCommandAwaited() || isTyping(editor.getState())) field?.focus({ preventScroll: true });
+}
+
+export function hold(input: EarlyInput): void {
+  held.push(input);
+}
+
+const endsText = (input: EarlyInput) => input instanceof KeyboardEvent && ["Escape", "F2"].includes(input.key);
+
+/** Delays a command of the clipboard or the history that is meant for what will be selected on the slide. */
+export function holdCommand(run: () => void): boolean {
+  const leadsToSlide = awaitedCommands.getState().some(({ next }) => next === "slide") || held.some(endsText);
+  const isMeantForSlide = isHoldingTyping() && leadsToSlide;
+  if (isMeantForSlide) hold(run);
+  return isMeantForSlide;
+}
+
+/** Gives the focus back to the stage. */
+export function stopHolding(): void {
+  if (!isHoldingTyping()) return;
+  field?.blur();
+  focusStage();
+}
+
+/** Drops the input for a text that can't be opened. It must not get into another one. */
+export function forgetHeld(): void {
+  held.length = 0;
+}
+
+export function isAnythingHeld(): boolean {
+  return held.length > 0;
 }
 
 export function isHoldingTyping(): boolean {
@@ -83,10 +123,16 @@ const PRESS_EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click
 
 let press: MouseEvent[] | undefined;
 
-/** Delays a mouse press while there is earlier input, since it may end the editing. */
+/**
+ * Delays a mouse press while there is earlier input, since it may end the editing. Otherwise, the keys after a press on
+ * the slide are meant for what is there, also while a command such as the insertion of a long video is under way.
+ */
 function holdPress(event: MouseEvent): void {
   if (!event.isTrusted) return;
-  if (event.type === "pointerdown" && !press && held.length > 0) {
+  const begins = event.type === "pointerdown" && !press;
+  const isOnStage = event.target instanceof Element && event.target.closest("[data-stage-area]") !== null;
+  if (begins && held.length === 0 && isOnStage && isCommandAwaited()) awaitedCommands.setState([], true);
+  if (begins && held.length > 0) {
     const events: MouseEvent[] = [];
     press = events;
     held.push(() => {
@@ -110,6 +156,11 @@ function pressAgain(event: MouseEvent): void {
     target?.closest<HTMLElement>("[tabindex], a, button, input, select, textarea")?.focus({ preventScroll: true });
 }
 
+/** A dialog that closes gives the focus back to the stage, maybe after the command that it has begun. */
+function holdOn({ target, relatedTarget }: FocusEvent): void {
+  if (isCommandAwaited() && !relatedTarget && target === stageElement()) holdTyping();
+}
+
 function takeText(element: HTMLTextAreaElement): void {
   if (element.value) held.push(element.value);
   element.value = "";
@@ -117,8 +168,12 @@ function takeText(element: HTMLTextAreaElement): void {
 
 function join(element: HTMLTextAreaElement): () => void {
   field = element;
-  // A dialog returns the focus to this field when it closes, even if the editor has opened meanwhile.
-  element.addEventListener("focus", () => typing.getState().open?.focus());
+  // A dialog returns the focus to this field when it closes, even if there is nothing to wait for any more.
+  element.addEventListener("focus", () => {
+    if (isCommandAwaited()) return;
+    if (isTyping(editor.getState())) typing.getState().open?.focus();
+    else stopHolding();
+  });
   element.addEventListener("keydown", onKeyDown);
   element.addEventListener("beforeinput", onBeforeInput);
   element.addEventListener("paste", onPaste);
@@ -131,7 +186,9 @@ function join(element: HTMLTextAreaElement): () => void {
     takeText(element);
   });
   for (const type of PRESS_EVENTS) window.addEventListener(type, holdPress, { capture: true });
+  window.addEventListener("focusin", holdOn);
   return () => {
+    window.removeEventListener("focusin", holdOn);
     for (const type of PRESS_EVENTS) window.removeEventListener(type, holdPress, { capture: true });
     element.blur();
     field = null;
@@ -140,14 +197,17 @@ function join(element: HTMLTextAreaElement): () => void {
   };
 }
 
-export function EarlyTyping({ target }: { readonly target: TextTarget }) {
-  const found = textFrameOf(useEditor(shownSlide), target);
+export function EarlyTyping({ target }: { readonly target: TextTarget | null }) {
+  const slide = useEditor(shownSlide);
+  const selectedId = useEditor(({ selectedIds }) => selectedIds[0] ?? "");
+  const found = textFrameOf(slide, target ?? { sourceId: selectedId });
   return (
     <div className={styles.slide}>
       <div style={found && frameStyle(found.frame)}>
         <textarea
           ref={join}
           className={styles.early}
+          data-keeps-keys
           aria-label={t.opening()}
           placeholder=" "
           rows={1}

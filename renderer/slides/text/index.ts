@@ -9,7 +9,7 @@ export {
   type TextTarget,
 } from "./begin.ts";
 export { type CellTexts, copiedCells, fillCells, putOnClipboard, writeCells } from "./copied-cells.ts";
-export { holdTyping } from "./early-typing.tsx";
+export { holdCommand, holdTyping, isAnythingHeld, isHoldingTyping } from "./early-typing.tsx";
 export { EDITING_GROUP } from "./find/commands.ts";
 export { FindBar } from "./find/find-bar.tsx";
 export { FONT_GROUP } from "./format/font-group.tsx";
@@ -20,3 +20,4 @@ export { TextEditorLayer } from "./layer.tsx";
 export { awaitedText, typeInNext } from "./next-text.ts";
 export { type PasteTaker, takePastes } from "./paste-aside.ts";
 export { typing } from "./typing.ts";
+export { placeToTypeIn, typeText } from "./typing-in-order.ts";

@@ -9,6 +9,8 @@ import {
   directionOf,
   editor,
   frameStyle,
+  isCommandAwaited,
+  isTyping,
   knownId,
   type Point,
   registerTransientEdit,
@@ -24,6 +26,7 @@ import {
   cutComposition,
   EarlyTyping,
   endOfComposition,
+  forgetHeld,
   holdTyping,
   isComposingEarly,
   isHoldingTyping,
@@ -43,12 +46,11 @@ export function TextEditorLayer() {
   );
   // The editor's code is loaded before the first click. Errors are only reported when the editor is needed.
   useEffect(() => void loadEditor().catch(() => {}), []);
-  if (!target) return null;
-  const cell = "row" in target ? `${target.row}/${target.col}` : "";
+  const cell = target && "row" in target ? `${target.row}/${target.col}` : "";
   return (
     <>
       <EarlyTyping target={target} />
-      <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />
+      {target && <InPlaceEditor key={`${page}/${target.sourceId}/${cell}`} target={target} />}
     </>
   );
 }
@@ -101,7 +103,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
       // If the person has moved to another field meanwhile, that field keeps the focus.
       const isElsewhere = isTextField(document.activeElement) && !isHoldingTyping();
-      opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere);
+      opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere && !isCommandAwaited());
       typing.setState({ caret: null });
       opened.current.takeEarlyTyping();
     }
@@ -124,7 +126,8 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
     return () => {
       isWanted = false;
       unregister();
-      opened.current?.close();
+      if (opened.current) opened.current.close();
+      else if (!isTyping(editor.getState()) && !isCommandAwaited()) forgetHeld();
       opened.current = undefined;
     };
   }, []);
@@ -148,7 +151,8 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
     if (opened.current) return;
     event.preventDefault();
     const at = { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom };
-    typing.setState({ caret: { ...at, word: event.detail > 1 } });
+    const whole = event.detail > 2 ? "paragraph" : event.detail === 2 ? "word" : undefined;
+    typing.setState({ caret: { ...at, whole } });
   }
 
   const found = textFrameOf(slide, target);

@@ -70,8 +70,9 @@ export function readForAudience(
   if (!show?.audience || show.audience.id !== context?.viewPageId) throw new Error(NO_SHOW);
   const token = show.ownerAccessToken;
   if (method === "getRenderSlides") return workspace.querySnapshot(token).slides;
-  const exists = typeof index === "number" && index < workspace.documentMetrics(token).slideCount;
-  const answer = exists ? workspace.querySlidesApi(token, method, [index]) : undefined;
+  const { shown = workspace.presentDeck(token) } = context;
+  const place = typeof index === "number" ? workspace.presentIndex(token, shown, index) : -1;
+  const answer = place < 0 ? undefined : workspace.querySlidesApi(token, method, [place]);
   if (answer?.handled) return answer.value;
   return method === "getTransition" ? "none" : [];
 }

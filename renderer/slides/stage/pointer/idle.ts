@@ -127,10 +127,10 @@ export function doubleClickOn(aim: Aim): void {
   const node = targetOf(aim, state);
   const { pointer } = aim;
   if (!node || state.tool.kind !== "select" || state.editingCell || pointer.shift || pointer.mod) return;
-  const word = state.editing?.sourceId === node.sourceId;
-  if (state.editing && !word) return;
+  const isEdited = state.editing?.sourceId === node.sourceId;
+  if (state.editing && !isEdited) return;
   if (node.type === "chart") Promise.resolve(editChartData.run(state)).catch(reportFailure);
-  else startTyping(node, { ...pointer, word });
+  else startTyping(node, pointer, isEdited ? "word" : undefined);
 }
 
 /** Selects what the menu will act on. */

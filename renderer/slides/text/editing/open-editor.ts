@@ -2,11 +2,20 @@
 import "prosemirror-view/style/prosemirror.css";
 import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
-import { editor, handingOver, NO_STEPS, type Point, registerTransientEdit, reportFailure } from "../../editor/index.ts";
+import {
+  beforeNextKeys,
+  editor,
+  handingOver,
+  isCommandAwaited,
+  NO_STEPS,
+  type Point,
+  registerTransientEdit,
+  reportFailure,
+} from "../../editor/index.ts";
 import { isStepping, redo, stepDocument, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";
 import { copiedCells, fillCells } from "../copied-cells.ts";
-import { endOfComposition, holdTyping, nextHeld } from "../early-typing.tsx";
+import { isHoldingTyping, nextHeld } from "../early-typing.tsx";
 import { isSame, withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
 import { pasteAside } from "../paste-aside.ts";
@@ -41,10 +50,10 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       pauses.typed();
     },
     // The editor closes after the slide has been updated with the new text.
-    leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
-    goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
-    moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
-    followArrow: address.cell && ((arrow) => void leaveFor(() => followArrow(arrow))),
+    leave: () => leaveFor("slide", () => session.commit().then(() => view.isDestroyed || endTextEditing())),
+    goOn: () => leaveFor("text", async () => typeInNext.run(editor.getState())),
+    moveToCell: address.cell && ((step) => leaveFor("text", () => moveToCell(step))),
+    followArrow: address.cell && ((arrow) => leaveFor("text", () => followArrow(arrow))),
     pasteCells:
       address.cell &&
       ((pasted) => {
@@ -89,7 +98,6 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     return editingCell?.row === address.cell.row && editingCell.col === address.cell.col;
   }
 
-  let isLeaving = false;
   const open: OpenEditor = {
     changeFont: (change) => view.dispatch(changeFont(view.state, change)),
     changeParagraphs: (patch) => view.dispatch(changeParagraphs(view.state, patch)),
@@ -100,7 +108,12 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       return true;
     },
     hasSelectedText: () => !view.state.selection.empty,
-    focus: () => isLeaving || focusText(view),
+    focus: () => isCommandAwaited() || focusText(view),
+    goOn() {
+      if (view.isDestroyed || !isStillEdited()) return;
+      if (isHoldingTyping()) focusText(view);
+      takeEarlyTyping();
+    },
   };
   function commit(isLast?: boolean): Promise<void> {
     // Text that is typed after a save becomes a new step of the history, so that undo stops at the saved state.
@@ -112,25 +125,15 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
   function takeEarlyTyping(): void {
     const edited = () => editor.getState().editing ?? editor.getState().editingCell;
     const target = edited();
-    while (!isLeaving && edited() === target) {
+    while (!isCommandAwaited() && edited() === target) {
       const input = nextHeld();
       if (input === undefined) return;
       takeInput(view, input);
     }
   }
-  /**
-   * Opens another text. This may take a while if it needs a new row or slide, so the field for early typing takes the
-   * input meanwhile.
-   */
-  async function leaveFor(openNext: () => Promise<unknown>): Promise<void> {
-    isLeaving = true;
-    holdTyping();
-    await openNext().catch(reportFailure);
-    await endOfComposition();
-    isLeaving = false;
-    if (view.isDestroyed || typing.getState().open !== open || !isStillEdited()) return;
-    focusText(view);
-    takeEarlyTyping();
+  /** Goes to the slide or to another text, which may take a while if it needs a new row or slide. */
+  function leaveFor(next: "text" | "slide", go: () => Promise<unknown>): void {
+    beforeNextKeys(go, next).catch(reportFailure);
   }
 
   const unregister = registerTransientEdit(commit);

@@ -234,7 +234,8 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
   };
   const position = positionAt(caret);
   const near = between(caret.from ? positionAt(caret.from) : position, position);
-  return caret.word ? selectWord(doc, near.from) : near;
+  if (caret.whole === "word") return selectWord(doc, near.from);
+  return caret.whole ? between(near.$from.start(), near.$from.end()) : near;
 }
 
 /**

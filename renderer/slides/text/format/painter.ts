@@ -2,7 +2,7 @@
 
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, ended } from "../../../../shared/index.ts";
 import {
   api,
   canEditSlide,
@@ -10,10 +10,13 @@ import {
   type EditorState,
   editor,
   editSlide,
+  findNode,
   groupIdOf,
   hasSelection,
   inOneStep,
   isShape,
+  isTyping,
+  placeOf,
   reportFailure,
   selectedNode,
   selectedNodes,
@@ -38,10 +41,13 @@ interface CapturedFormat {
   readonly align?: ParagraphPatch["align"];
 }
 
-let captured: CapturedFormat | undefined;
+/** The copied format. It is a promise, since the edits that make it may still be on their way. */
+type AwaitedFormat = Promise<CapturedFormat | undefined>;
+
+let captured: AwaitedFormat | undefined;
 
 interface Painter {
-  readonly format: CapturedFormat;
+  readonly format: AwaitedFormat;
   /** Whether the painter stays active after it was used. */
   isLocked: boolean;
   readonly listening: AbortController;
@@ -64,10 +70,18 @@ function captureFormat(node: RenderNode | undefined, scale: number): CapturedFor
   return compact({ fillColor, stroke, run, align: run && (layoutsOf(node)[0]?.lines[0]?.align ?? "left") });
 }
 
-/** The format that the painter copies. While a text is open, this is only that of the selected part. */
-function formatAtHand(state: EditorState): CapturedFormat | undefined {
+/**
+ * The format that the painter copies, with all that people have chosen before. While a text is open, this is only that
+ * of the selected part.
+ */
+async function formatAtHand(state: EditorState): AwaitedFormat {
+  if (!typing.getState().summary) await ended(settle());
   const { summary } = typing.getState();
-  if (!summary) return captureFormat(selectedNode(state), shownSlide(state)?.scale ?? 1);
+  if (!summary || !isTyping(state)) {
+    const [slide, node] = [shownSlide(state), selectedNode(state)];
+    const latest = state.master ? slide : editor.getState().slides[placeOf(slide?.slideId)];
+    return captureFormat(findNode(latest, node?.sourceId ?? "") ?? node, slide?.scale ?? 1);
+  }
   const { families, fontSize, bold, italic, underline, strike, color } = summary;
   return { run: { ...compact({ fontSize, bold, italic, underline, strike, color }), ...families } };
 }
@@ -86,8 +100,9 @@ function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont
   };
 }
 
-async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat): Promise<void> {
+async function paintSelection(copied: AwaitedFormat): Promise<void> {
   const { open } = typing.getState();
+  const { fillColor, stroke, run, align } = (await copied) ?? {};
   // Without a selection, the word at the caret gets the format.
   if (open) return run && open.changeFont(fontChange(run));
   endTextEditing();
@@ -127,7 +142,7 @@ export async function paintFormat(): Promise<void> {
   if (!isLocked) setStatus(t.appStatusFormatApplied());
 }
 
-function arm(format: CapturedFormat): void {
+function arm(format: AwaitedFormat): void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   armed = { format, isLocked: false, listening };
@@ -168,7 +183,7 @@ export const formatPainter: EditorCommand = {
     if (armed && !armed.isLocked && clicks === 2) return lock(armed);
     if (armed) return disarm();
     captured = formatAtHand(state);
-    if (captured) arm(captured);
+    arm(captured);
   },
 };
 
