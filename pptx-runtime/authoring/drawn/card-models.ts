@@ -191,10 +191,12 @@ function wordsOn(shape: NodeInfo, texts: readonly NodeInfo[], slide: RenderSlide
   const lefts = frames.map(({ info, words }) => info.x + words.insets.l - shape.x);
   const rights = frames.map(({ info, words }) => rightOf(shape) - rightOf(info) + words.insets.r);
   const insets = {
-    l: Math.max(0, minOf(lefts, shape.w)),
-    t: Math.max(0, first.top - shape.y),
-    r: Math.max(0, minOf(rights, shape.w)),
+    l: minOf(lefts, shape.w),
+    t: first.top - shape.y,
+    r: minOf(rights, shape.w),
     b: first.words.insets.b,
   };
-  return { looks: spaced, bodyPr: { anchor: "t", insets } };
+  const { l, t, r, b } = ownInsets({ insets }, nodes.get(shape.id));
+  const own = { l: Math.max(0, l), t: Math.max(0, t), r: Math.max(0, r), b: Math.max(0, b) };
+  return { looks: spaced, bodyPr: { anchor: "t", insets: own } };
 }

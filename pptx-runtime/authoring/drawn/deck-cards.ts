@@ -14,6 +14,7 @@ import {
   tally,
 } from "../../analysis/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { hexAlpha } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
 /**
@@ -24,8 +25,8 @@ const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.4 };
 const SAME_PLACE_PX = 3;
 /** In Latin letters. */
 const MIN_TEXT_LENGTH = 12;
-/** The length of a colour without transparency. */
-const OPAQUE = "#RRGGBB".length;
+/** The least opacity of a fill that new cards can follow without its transparency. */
+const NEARLY_OPAQUE = 0.8;
 
 /** A card's looks in the fields of an op that draws one, and the colour of its text. */
 export interface CardLook {
@@ -71,10 +72,11 @@ export function cardsOn(slide: RenderSlide) {
   });
 }
 
-/** Undefined for a card whose fill is translucent or has several colours. */
+/** Undefined for a card whose fill is clearly translucent or has several colours. */
 export function lookOf(node: RenderNode | undefined, { fill, strokeColor, textColor }: NodeInfo): CardLook | undefined {
   if (!node || !isShapeNode(node)) return undefined;
-  const isPlain = node.fill.kind === "none" || (node.fill.kind === "solid" && node.fill.color.length === OPAQUE);
+  const isPlain =
+    node.fill.kind === "none" || (node.fill.kind === "solid" && hexAlpha(node.fill.color) >= NEARLY_OPAQUE);
   const stroke = node.stroke && strokeColor ? { color: strokeColor, width: node.stroke.widthPx } : undefined;
   return isPlain ? compact({ fill, stroke, ink: textColor }) : undefined;
 }

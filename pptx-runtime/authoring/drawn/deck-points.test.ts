@@ -26,3 +26,21 @@ test("points whose lines are far apart tell how far", async () => {
   const page = await pageOf([shapeXml({ id: 5, box, paragraphs: point.repeat(3) })]);
   expect(deckPoints([page], 0)).toMatchObject({ air: 0, lineSpacingPct: 170 });
 });
+
+test("points below others have the bullets, sizes and indents of the nearest page that has any", async () => {
+  const point = (level: number, bullet: string, size: number) =>
+    `<a:p><a:pPr lvl="${level}" marL="${254000 * (level + 1)}" indent="-254000"><a:buFont typeface="Arial"/><a:buChar char="${bullet}"/></a:pPr><a:r><a:rPr sz="${size}"/><a:t>${SHORT}</a:t></a:r></a:p>`;
+  const main = point(0, "•", 2000).repeat(3);
+  const [flat, deep] = await Promise.all(
+    [main, main + point(1, "–", 1600)].map((paragraphs) =>
+      pageOf([shapeXml({ id: 5, box: [952500, 952500, 3810000, 4762500], paragraphs })]),
+    ),
+  );
+  const points = deckPoints([flat!, deep!], 0);
+  expect(points).toMatchObject({
+    bulletChar: "•",
+    font: "Arial",
+    below: { bulletChar: "–", font: "Arial", size: expect.closeTo(0.8) },
+  });
+  expect(points?.below?.left).toBeCloseTo(1, 1);
+});

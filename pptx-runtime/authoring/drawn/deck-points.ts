@@ -16,6 +16,8 @@ const MAX_AIR = 1;
 /** In percent: the lines of a list with less space are set like plain text. */
 const MIN_WIDE_LINES = 115;
 const MIN_GAP = 0.4;
+/** The size, in shares of the text's, below which a disc looks like a usual bullet. */
+const SMALL_DISC = 0.6;
 const USUAL_PT = 18;
 const INSET_PT = 7.2;
 export const SPACINGS: readonly string[] = [
@@ -27,52 +29,106 @@ export const SPACINGS: readonly string[] = [
   "lineHeight",
 ];
 
-export interface DeckPoints {
+/** How the points of one level look. */
+interface PointLook {
   readonly bulletChar: string;
+  /** The font of the bullets, if it isn't that of the words. In a Chinese one, they would be tiny. */
+  readonly font?: string;
   /** The colours of the bullets and of the words, if these differ. */
   readonly colors?: { readonly bullet: string; readonly words: string };
-  /** The distance between lines, if it is wider than usual. */
-  readonly lineSpacingPct?: number;
-  /** In ems, as is `air`: the distance from a bullet to its words. */
+  /** In ems: the distance from a bullet to its words. */
   readonly indent: number;
-  /** The space between two points. */
-  readonly air: number;
 }
 
-/** The bullets and spacing of the nearest page with a list. */
+export interface DeckPoints extends PointLook {
+  /** The distance between lines, if it is wider than usual. */
+  readonly lineSpacingPct?: number;
+  /** In ems: the space between two points. */
+  readonly air: number;
+  /** The points below others. `size` and `left`, which is how far they are set in, are shares of the others' size. */
+  readonly below?: PointLook & { readonly size: number; readonly left: number };
+}
+
+/** The bullets and spacing of the nearest page with a list. Points below others may only be on another page. */
 export function deckPoints(slides: readonly RenderSlide[], slideIndex: number): DeckPoints | undefined {
+  const points = nearestList(slides, slideIndex, listIn);
+  const below = points && pointsBelow(slides, slideIndex);
+  return points && { ...points, ...(below && { below }) };
+}
+
+/** How points below others look on the nearest page that has any. The others may have no bullets. */
+export function pointsBelow(slides: readonly RenderSlide[], slideIndex: number): DeckPoints["below"] {
+  return nearestList(slides, slideIndex, lowerPointsIn);
+}
+
+function nearestList<Look extends { readonly count: number }>(
+  slides: readonly RenderSlide[],
+  slideIndex: number,
+  lookIn: (text: TextLayout | undefined) => Look | undefined,
+): Look | undefined {
   return fromNearest(slides, slideIndex, ({ nodes }) =>
     bestBy(
-      nodes.flatMap((node) => listIn(layoutOf(node)) ?? []),
+      nodes.flatMap((node) => lookIn(layoutOf(node)) ?? []),
       ({ count }) => count,
     ),
   );
 }
 
-function listIn(text: TextLayout | undefined): (DeckPoints & { readonly count: number }) | undefined {
+/** The first line of each point, with its bullet and the space above it. */
+function startsIn(text: TextLayout | undefined) {
   const lines = text?.lines ?? [];
-  const starts = lines.flatMap(({ runs, paraStart, top, height }, at) => {
+  return lines.flatMap(({ runs, paraStart, level = 0, top, height }, at) => {
     const bullet = runs.find(({ isBullet }) => isBullet);
     // The first words may be set off from the rest.
     const [word, last] = [runs.find(({ isBullet }) => !isBullet), runs.findLast(({ isBullet }) => !isBullet)];
     const above = lines[at - 1];
     const gap = above ? top - above.top - above.height : 0;
-    return paraStart && bullet && word && last ? [{ bullet, word, last, height, gap }] : [];
+    return paraStart && bullet && word && last ? [{ bullet, word, last, level, height, gap }] : [];
   });
+}
+
+type Start = ReturnType<typeof startsIn>[number];
+
+/** Undefined for bullets that look different in another font. */
+function lookOfPoint({ bullet, word, last }: Start): PointLook | undefined {
+  if (!PLAIN_BULLET.test(bullet.text)) return undefined;
+  const colors = { bullet: hex6(bullet.color) ?? "", words: hex6(last.color) ?? "" };
+  const font = bullet.srcFontFamily;
+  const isSmallDisc = bullet.text === "●" && bullet.fontSizePx < SMALL_DISC * word.fontSizePx;
+  return {
+    bulletChar: isSmallDisc ? "•" : bullet.text,
+    ...(font && font !== word.srcFontFamily && { font }),
+    ...(colors.bullet !== colors.words && { colors }),
+    indent: Math.max(word.x - bullet.x, bullet.widthPx + MIN_GAP * word.fontSizePx) / word.fontSizePx,
+  };
+}
+
+function listIn(text: TextLayout | undefined): (DeckPoints & { readonly count: number }) | undefined {
+  const starts = startsIn(text);
   const [first] = starts;
   // Only the points of the first level count, since those below have other bullets.
   const points = starts.filter(({ bullet }) => Math.abs(bullet.x - (first?.bullet.x ?? 0)) < 1);
-  if (!first || points.length < MIN_POINTS || !PLAIN_BULLET.test(first.bullet.text)) return undefined;
-  const { bullet, word, last } = first;
-  const indent = Math.max(word.x - bullet.x, bullet.widthPx + MIN_GAP * word.fontSizePx) / word.fontSizePx;
+  const look = first && lookOfPoint(first);
+  if (!look || points.length < MIN_POINTS) return undefined;
   const airs = points.slice(1).map((point) => point.gap / point.word.fontSizePx);
-  const spacing = Math.round((100 * first.height) / (PPT_SINGLE * word.fontSizePx));
-  const colors = { bullet: hex6(bullet.color) ?? "", words: hex6(last.color) ?? "" };
-  const looks = {
-    ...(colors.bullet !== colors.words && { colors }),
+  const spacing = Math.round((100 * first.height) / (PPT_SINGLE * first.word.fontSizePx));
+  return {
+    ...look,
     ...(spacing >= MIN_WIDE_LINES && { lineSpacingPct: spacing }),
+    air: Math.max(0, minOf(airs, MAX_AIR)),
+    count: points.length,
   };
-  return { bulletChar: bullet.text, ...looks, indent, air: Math.max(0, minOf(airs, MAX_AIR)), count: points.length };
+}
+
+function lowerPointsIn(text: TextLayout | undefined) {
+  const starts = startsIn(text);
+  const point = starts.find(({ level }) => level === 1);
+  const look = point && lookOfPoint(point);
+  const main = text?.lines.find(({ level, runs }) => !level && runs.some((run) => run.text.trim()))?.runs;
+  const [start, word] = [main?.[0], main?.findLast((run) => run.text.trim())];
+  if (!look || !start || !word) return undefined;
+  const left = Math.abs(point.bullet.x - start.x) / word.fontSizePx;
+  return { ...look, left, size: point.word.fontSizePx / word.fontSizePx, count: starts.length };
 }
 
 export function inDeckPoints(op: OpRecord, points: DeckPoints | undefined, page: RenderSlide): OpRecord {
@@ -82,25 +138,37 @@ export function inDeckPoints(op: OpRecord, points: DeckPoints | undefined, page:
   if (op.op !== "addElement" || op.kind !== "textbox" || !points || !box || !paragraphs.some(isPoint)) return op;
   const pointPx = ptToPx(1, page.scale);
   const sizes = paragraphs.map((one) => Number(runsOf(one)[0]?.fontSize) || USUAL_PT * pointPx);
-  const { air, lineSpacingPct = 100, colors } = points;
+  const { air, lineSpacingPct = 100 } = points;
   const needed = (frameHeight(op, box.w, INSET_PT * pointPx) * lineSpacingPct) / 100 + air * sumOf(sizes);
-  const asPoint = (size: number) => {
-    const { x: marL } = emuBox(page, { x: points.indent * size, y: 0, w: 0, h: 0 });
-    return { bulletChar: points.bulletChar, marL, indent: -marL };
-  };
-  // Words in another colour may be on a ground on which the bullets can't be seen.
-  const isIn = (words: string, one: Record<string, unknown>) =>
-    runsOf(one).every(({ color }) => color === undefined || hex6(String(color)) === words);
-  const inColor = (color: string, { bulletChar = points.bulletChar }) => ({ type: "char", char: bulletChar, color });
   const isAiry = needed <= box.h && !paragraphs.some((one) => SPACINGS.some((key) => one[key] !== undefined));
   return {
     ...op,
     paragraphs: paragraphs.map((one, at) => ({
-      ...(isPoint(one) && !one.level && asPoint(sizes[at] ?? 0)),
       ...(isAiry && { spaceAfterPt: Math.round((air * (sizes[at] ?? 0)) / pointPx) }),
       ...(isAiry && lineSpacingPct > 100 && { lineSpacingPct }),
-      ...one,
-      ...(isPoint(one) && !one.level && colors && isIn(colors.words, one) && { bullet: inColor(colors.bullet, one) }),
+      ...(isPoint(one) ? asPoint(one, sizes[at] ?? 0, points, page) : one),
     })),
   };
+}
+
+/** Gives a point the bullet and the indent of its level. Without a model, points below others stay as they are. */
+function asPoint(one: Record<string, unknown>, size: number, points: DeckPoints, page: RenderSlide) {
+  const level = Number(one.level ?? 0);
+  const look = level > 0 ? points.below : points;
+  if (!look) return one;
+  const left = points.below ? (level * points.below.left) / points.below.size : 0;
+  const [marL, hang] = [left + look.indent, look.indent].map(
+    (ems) => emuBox(page, { x: ems * size, y: 0, w: 0, h: 0 }).x,
+  );
+  // Marks that were chosen for the whole list are those of its main points.
+  const isOwn = one.bulletChar !== undefined && (level === 0 || one.bulletChar !== points.bulletChar);
+  const char = isOwn ? one.bulletChar : look.bulletChar;
+  // Words in another colour may be on a ground on which the bullets can't be seen.
+  const isInColor = runsOf(one).every(({ color }) => color === undefined || hex6(String(color)) === look.colors?.words);
+  const drawn = {
+    ...(look.font && char === look.bulletChar && { font: look.font }),
+    ...(look.colors && isInColor && { color: look.colors.bullet }),
+  };
+  const bullet = Object.keys(drawn).length > 0 ? { type: "char", char, ...drawn } : one.bullet;
+  return { marL, indent: -(hang ?? 0), ...one, bulletChar: char, bullet };
 }

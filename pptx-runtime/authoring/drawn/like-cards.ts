@@ -2,6 +2,7 @@
  * Builds the cards that agents draw like the deck's own, whether these consist of one shape or of several: with the same
  * strips, and with each text in the looks that the same part has there.
  */
+import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { compact, EMU_PER_PX, groupBy, isRecord, mapValues, sumOf } from "../../../shared/index.ts";
 import { pxToEmu } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
@@ -17,6 +18,8 @@ import { besideBullets, boxOf, directionOf, paragraphsOf, runsOf, textOf, withBu
 
 /** The shares of the deck's text sizes to try, until a card holds its text. */
 const SIZES = [1, 0.9, 0.8, 0.7];
+/** How far an estimated height may exceed that of a card: the deck's own texts may fill theirs. */
+const LEEWAY = 1.02;
 
 export interface BuiltCard {
   /** The agent's op, which draws the card's ground and the text on it. */
@@ -136,9 +139,12 @@ function drawn(
   const gaps = sumOf(looks.slice(1).map(({ format }) => ptToPx(format.spaceBeforePt, page.scale)));
   // Centred text can use the space at its sides without looking different.
   const isCentred = looks.every(({ format }) => format.align === "center");
+  // The outline of a rounded box adds margins of its own.
+  const outline = presetTextMargins(part.kind, box) ?? { l: 0, t: 0, r: 0, b: 0 };
   const fitting = [insets, ...(isCentred ? [{ ...insets, l: 0, r: 0 }] : [])].find(({ l, t, r, b }) => {
-    const height = frameHeight({ op: "addElement", paragraphs: dressed }, box.w - l - r, 0) + gaps;
-    return height + (anchor === "ctr" ? 0 : t + b) <= box.h;
+    const width = box.w - l - r - outline.l - outline.r;
+    const height = frameHeight({ op: "addElement", paragraphs: dressed }, width, 0) + gaps;
+    return height + (anchor === "ctr" ? 0 : t + b + outline.t) <= LEEWAY * box.h;
   });
   return fitting && { ...shape, bodyPr: { anchor, insets: fitting }, paragraphs: dressed };
 }

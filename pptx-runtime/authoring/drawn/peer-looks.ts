@@ -20,7 +20,7 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 import { emuBox } from "../node-ops.ts";
 import { PLAIN_BULLET, SPACINGS } from "./deck-points.ts";
 import { isFigure } from "./fitted-texts.ts";
-import { areParagraphs, boxOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
+import { areParagraphs, boxOf, paragraphsOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
 const SAME_EDGE_PX = 4;
 const SAME_SIZE_PX = 1;
@@ -44,9 +44,11 @@ export function likePeers(op: OpRecord, page: RenderSlide, fonts: readonly (stri
   const peers = collectNodeInfos(page).filter(
     (info) => isAlike(info) && !info.locked && hasText(info) === isWritten && isInLine(info, box),
   );
-  // If the new element has its own fill, the elements beside it may all have different ones.
+  const runs = paragraphsOf(op).flatMap(runsOf);
+  const isColored = runs.length > 0 && runs.every(({ color }) => color);
+  // If the new element has its own colours, the elements beside it may all have different ones.
   const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) =>
-    JSON.stringify([op.fill ? undefined : fill, textColor, fontSizePx]),
+    JSON.stringify([op.fill ? undefined : fill, isColored ? undefined : textColor, fontSizePx]),
   );
   const sentPx = Number(Array.isArray(op.paragraphs) ? runsOf(op.paragraphs[0])[0]?.fontSize : undefined);
   // In a row of headings with descriptions, the text size shows which of the two the new element is.
@@ -118,7 +120,7 @@ function frameLike(words: TextLayout, node: RenderNode | undefined, { bodyPr }: 
 }
 
 /** The insets without the margins that the outline of a rounded box adds to them. */
-export function ownInsets({ insets }: TextLayout, node: RenderNode | undefined): Sides {
+export function ownInsets({ insets }: Pick<TextLayout, "insets">, node: RenderNode | undefined): Sides {
   const margins = node && isShapeNode(node) && presetTextMargins(node.presetGeometry, node.box, node.adjust);
   if (!margins) return insets;
   const { l, t, r, b } = insets;

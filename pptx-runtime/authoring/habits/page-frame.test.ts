@@ -31,3 +31,16 @@ test("dots before the lines of a list are the page's own, and one before a menu'
   const pages = await pagesOf(...["plan", "sale", "cost"].map(onPage));
   expect(sharedElements(pages, 1).map(({ id }) => id)).toEqual(["e_4", "e_5"]);
 });
+
+test("photographs behind the pages belong to the deck, though each page has another one", async () => {
+  const onPage = (words: string) => [
+    picture(2, [0, 0, 1280, 720]),
+    text(3, [60, 60, 900, 60], words),
+    picture(4, [100, 200, 400, 300]),
+  ];
+  const pages = (await pagesOf(...["Plan", "Sales", "Costs"].map(onPage))).map((page, at) => ({
+    ...page,
+    nodes: page.nodes.map((node) => (node.type === "picture" ? { ...node, dataUrl: `data:,${at}` } : node)),
+  }));
+  expect(sharedElements(pages, 1).map(({ id }) => id)).toEqual(["e_2"]);
+});

@@ -327,7 +327,10 @@ function placeKey({ type, x, y, w, h, fill }: NodeInfo, node: RenderNode | undef
   const words = node && node.type !== "group" ? wordsOf(node) : "";
   // Elements with words are compared without their looks, because a menu highlights the chapter of its page.
   if (/\p{L}/u.test(words)) return JSON.stringify([...place, words.replace(/\d+/g, "#")]);
-  const images = node && depthFirst([node]).flatMap((one) => (one.type === "picture" ? sampleOf(one) : []));
+  // Pages whose ground is a photograph may each have another one.
+  const isGround = node?.background === true;
+  const images =
+    node && !isGround && depthFirst([node]).flatMap((one) => (one.type === "picture" ? sampleOf(one) : []));
   return JSON.stringify([type, ...place, node && wordsOf(node).replace(/\d+/g, "#"), fill, images]);
 }
 

@@ -15,6 +15,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { evenBackgroundRegion } from "../blocks/even-background.ts";
 import { heightOf, widthOf } from "../designed/type-fit.ts";
+import { pointsBelow } from "../drawn/deck-points.ts";
 import { inDeckStyle, inFont } from "../drawn/drawing.ts";
 import { roomBeside } from "../drawn/in-room.ts";
 import { type ParagraphLook, paragraphLooks } from "../drawn/peer-looks.ts";
@@ -160,14 +161,29 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
     ...(role === "body" && markFor(bare, sent)),
     ...(role === "body" && directionOf(sent)),
   };
-  const { fontSize } = looks;
-  const sizeAt = (level: unknown) => fontSize && { fontSize: fontSize * sizeAtLevel(empty, level) };
+  const { fontSize = model?.body?.fontSizePx } = looks;
+  const lower = role === "body" && !layout ? lowerPoints(deck.slides, model) : undefined;
+  const sizeAt = (level: unknown) =>
+    level && lower && fontSize
+      ? { fontSize: fontSize * lower.size }
+      : looks.fontSize && { fontSize: looks.fontSize * sizeAtLevel(empty, level) };
   const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
   return inPlacesLooks(words).map(({ runs, ...one }) => ({
     ...format,
+    ...(one.level && lower ? { bullet: "char", bulletChar: lower.bulletChar } : {}),
     ...one,
     runs: runs.map((run) => ({ ...looks, ...sizeAt(one.level), ...run })),
   }));
+}
+
+/**
+ * The looks of points below others, where the copied text begins with one that has no bullet: they would have none,
+ * either.
+ */
+function lowerPoints(slides: readonly RenderSlide[], model: ModelPage | undefined) {
+  const slide = model && slides[model.slideIndex];
+  const first = slide && layoutOf(nodeIndex(slide).get(model.body?.id ?? ""))?.lines[0];
+  return first && !first.runs.some(({ isBullet }) => isBullet) ? pointsBelow(slides, model.slideIndex) : undefined;
 }
 
 /**

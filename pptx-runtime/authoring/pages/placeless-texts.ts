@@ -180,7 +180,8 @@ function styledTextBox(
     w,
     h: isTitle ? h : Math.max(h, w / 4),
   });
-  const look = { fontSize, color: (isTitle && title?.color) || detail.color };
+  const color = (isTitle && title?.color) || detail.color;
+  const sizeAt = (level: unknown) => (level ? (points?.below?.size ?? 1) * fontSize : fontSize);
   const isList = !isTitle && paragraphs.length > 1;
   const box = {
     op: "addElement",
@@ -192,7 +193,7 @@ function styledTextBox(
       ...directionOf(op.paragraphs),
       ...(isList && mark),
       ...paragraph,
-      runs: runs.map((run) => ({ ...run, ...compact(look) })),
+      runs: runs.map((run) => ({ ...run, ...compact({ fontSize: sizeAt(paragraph.level), color }) })),
     })),
   };
   return isList ? withGaps(inDeckPoints(box, points, page), gapPt) : box;

@@ -38,6 +38,8 @@ const ALIKE = 0.7;
 const EVEN_PX = 2;
 /** The place for content, in shares of the page, if it isn't known. */
 const WITHIN_MARGINS: BlockRegion = { x: 0.05, y: 0.05, w: 0.9, h: 0.9 };
+/** In shares of the page's width: how far a row may reach beyond the place for content. */
+const LEEWAY = 0.02;
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
 /** A strip or a picture of at least this share of its card's width spans the card. */
@@ -107,13 +109,31 @@ function rowBounds(slide: RenderSlide, cards: readonly NodeInfo[], content: Bloc
   return { ...bounds, x, w: end - x };
 }
 
-/** The new boxes of a row's cards, from left to right. */
-function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content = WITHIN_MARGINS): PxRect[] {
-  const bounds = rowBounds(slide, cards, content);
+/**
+ * A row's area together with the places that removed cards left at its ends. These are within the deck's place for
+ * content, as wide as a card, and empty.
+ */
+function withLostPlaces(slide: RenderSlide, row: PxRect, w: number, gap: number, content: BlockRegion): PxRect {
+  const others = collectNodeInfos(slide).filter((info) => editable(info) && !centreInside(row, info));
+  const isFree = (place: PxRect) =>
+    place.x >= (content.x - LEEWAY) * slide.widthPx &&
+    rightOf(place) <= (rightOf(content) + LEEWAY) * slide.widthPx &&
+    others.every((other) => intersectionArea(other, place) === 0);
+  const ends = [row.x - gap - w, rightOf(row) + gap].map((x) => ({ ...row, x, w }));
+  const lost = ends.find(isFree);
+  return lost ? withLostPlaces(slide, unionRect([row, lost]) ?? row, w, gap, content) : row;
+}
+
+/** The new boxes of a row's cards, from left to right. With a place for content, the row also fills what cards left. */
+function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: BlockRegion): PxRect[] {
+  const usualWidth = median(cards.map((card) => card.w)) ?? 0;
   const gaps = neighbours(cards)
     .map(([card, next]) => next.x - rightOf(card))
-    .filter((gap) => gap > 0);
-  const gap = clamp(Math.round(median(gaps) ?? GAP.defaultShare * slide.widthPx), GAP.minPx, GAP.maxPx);
+    .filter((gap) => gap > 0 && gap < usualWidth);
+  const usualGap = median(gaps) ?? GAP.defaultShare * slide.widthPx;
+  const row = rowBounds(slide, cards, content ?? WITHIN_MARGINS);
+  const bounds = content ? withLostPlaces(slide, row, usualWidth, usualGap, content) : row;
+  const gap = clamp(Math.round(usualGap), GAP.minPx, GAP.maxPx);
   const w = Math.floor((bounds.w - gap * (cards.length - 1)) / cards.length);
   if (w <= 0) throw new GuidedError("the card row is too narrow to distribute safely.");
   const h = maxOf(
@@ -144,10 +164,11 @@ function reflowOps(
     const { x, y } = places[at] ?? card;
     const ride = (rider: NodeInfo) => {
       const size = fittedSize(rider, card, width);
-      const [w, moved] = [size.w ?? rider.w, rider.x + x - card.x];
+      const w = size.w ?? rider.w;
+      const left = isCentred(rider, card) ? (width - w) / 2 : rider.x - card.x;
       return moveOp(page, rider, {
         ...size,
-        x: clamp(moved, x, Math.max(x, x + width - w)),
+        x: clamp(x + left, x, Math.max(x, x + width - w)),
         y: rider.y + y - card.y,
       });
     };
@@ -244,14 +265,21 @@ function carries(card: NodeInfo, rider: NodeInfo): boolean {
   return centreInside(rider, card) && rider.w <= RIDER_MAX_WIDTH * card.w;
 }
 
+function isCentred(rider: NodeInfo, card: NodeInfo): boolean {
+  return Math.abs(rider.x + rider.w / 2 - card.x - card.w / 2) <= EVEN_PX;
+}
+
 /**
  * The new size of an element that spans its card: a strip becomes as wide as the card, and a picture keeps its
  * proportions.
  */
 function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxRect> {
   const { w, h } = rider;
-  // On a narrower card, a text keeps its distance from the edges.
-  if (hasText(rider)) return rider.x - card.x + w > width ? { w: Math.max(w - (card.w - width), width / 2) } : {};
+  if (hasText(rider)) {
+    // A text keeps its distance from the edges, unless it is a short one and still fits.
+    const isShort = 2 * w <= card.w || width <= card.w;
+    return isShort && rider.x - card.x + w <= width ? {} : { w: Math.max(w + width - card.w, width / 2) };
+  }
   const spansCard = w >= SPANNING_SHARE * card.w;
   const wanted = spansCard ? (w * width) / card.w : Math.min(w, width);
   if (wanted === w) return {};

@@ -37,7 +37,7 @@ test("a detected row is evened, and what lies on its cards rides along", async (
   expect(infos[0]!.map(boxOf)).toEqual([
     [100, 200, 334, 200],
     [482, 200, 334, 200],
-    [502, 220, 260, 140],
+    [502, 220, 294, 140],
     [864, 200, 334, 200],
     [864, 200, 334, 200],
     [874, 210, 100, 30],
@@ -69,6 +69,19 @@ test.each([
     expect([sides.slice(0, 3), sides.slice(-3)]).toEqual([standingIn(first), standingIn(last)]);
   },
 );
+
+test.each([
+  ["first", [500, 900]],
+  ["second", [100, 900]],
+  ["last", [100, 500]],
+])("the others fill the room of a removed card (%s)", async (_, places) => {
+  const cards = places.map((x, at) => panel(2 + at, [x, 200, 300, 200]));
+  const content = { x: 0.08, y: 0.1, w: 0.86, h: 0.8 };
+  const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0, [], content));
+  const [first, last] = infos[0]!;
+  expect(first!.x).toBe(100);
+  expect(last!.x + last!.w).toBeCloseTo(1200, -1);
+});
 
 test.each([
   [[...ROW], ["e_3", "e_7"], "every cardId must identify"],

@@ -448,6 +448,16 @@ test("a tab makes the first sub-point of a list", () => {
   expect(shown(edited)).not.toContain("\t");
 });
 
+test("a tab also tells a sub-point where the old text was emptied", () => {
+  const emptied = [{ runs: [{ text: "" }], bullet: { type: "char" as const } }];
+  const edited = replaceFullText(emptied, "Pumps\n\tSeals leak\nPanel");
+  expect(edited.map(({ level, runs }) => [level, runs[0]?.text])).toEqual([
+    [undefined, "Pumps"],
+    [1, "Seals leak"],
+    [undefined, "Panel"],
+  ]);
+});
+
 test.each([
   ["a dash below a point", "Pumps\n- New\nPanel", "Pumps 0, New 1, Panel 0"],
   ["two spaces", "Pumps\n  New\nPanel", "Pumps 0, New 1, Panel 0"],

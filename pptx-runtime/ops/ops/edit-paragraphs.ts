@@ -135,7 +135,7 @@ export function withSources(old: readonly ParagraphModel[], edited: readonly Edi
   const namesSource = ({ srcPara, runs }: EditParagraph) =>
     srcPara !== undefined || runs.some((run) => run.srcPara !== undefined);
   const isWhole = old.length > 0 && !edited.some(namesSource);
-  return (isWhole ? rewordedText(old, edited) : edited).map((paragraph, index) => ({
+  return (isWhole ? rewordedText(old, withOwnPoints(old, edited)) : edited).map((paragraph, index) => ({
     ...paragraph,
     runs: withStress(sourceParagraph(old, paragraph, index).runs, paragraph.runs),
   }));
@@ -155,6 +155,15 @@ function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParag
   });
   const reworded = whole.map((line, index) => rewordedLine(sources[continued[index]?.source ?? 0]?.runs ?? [], line));
   return withSubPoints(old, joinedLines(sources, continued, reworded));
+}
+
+/** Models also send all points of a list as one run with line breaks. */
+function withOwnPoints(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): readonly EditParagraph[] {
+  const [paragraph, another] = edited;
+  const [run, anotherRun] = paragraph?.runs ?? [];
+  const points = old.filter(({ bullet }) => bullet && bullet.type !== "none");
+  if (!paragraph || !run || another || anotherRun || points.length < 2) return edited;
+  return run.text.split("\n").map((text) => ({ ...paragraph, runs: [{ ...run, text }] }));
 }
 
 function rewordedLine(source: readonly RunModel[], line: EditParagraph): EditParagraph {

@@ -73,7 +73,9 @@ export function withSubPoints(old: readonly Point[], edited: readonly EditParagr
 
   const indents = [...new Set(starts.filter((_, at) => isBelow[at]).map(({ indent }) => indent))].sort((a, b) => a - b);
   const depths = starts.map(({ indent }, at) => (isBelow[at] ? indents.indexOf(indent) + 1 : 0));
-  const points = old.map(placed).filter(({ srcPara }) => isWritten(oldTexts[srcPara]));
+  const written = old.map(placed).filter(({ srcPara }) => isWritten(oldTexts[srcPara]));
+  // A text that was emptied still has the looks of its first point.
+  const points = written.length > 0 ? written : old.map(placed);
   const main = points.filter(({ isBulleted }) => isBulleted || !isList).sort(byDepth)[0];
   // Whoever marks the old sub-points as well has meant all other lines to be main points.
   const isTold = !texts.some((text, at) => {

@@ -1,6 +1,6 @@
 /** Changes bullets, spacing, alignment and levels in paragraph models. */
 import { isPictogramFont } from "../../../../ooxml/symbols/portable.ts";
-import { clamp, compact } from "../../../../shared/index.ts";
+import { clamp, compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { BulletModel, ParagraphModel, PPrDirtyFlags, PPrExplicit, TextAlign } from "../../model/index.ts";
 
 /** The changes to a paragraph. Absent fields stay as they are. */
@@ -22,6 +22,8 @@ export interface ParagraphFormatPatch {
 }
 
 const BULLET_HANG_EMU = 228600;
+/** In ems: the narrowest hanging indent with which a number doesn't touch its words, and the usual one. */
+const NUMBER_HANG = { least: 1.2, usual: 1.5 };
 /** The deepest list level, counted from 0. */
 export const DEEPEST_LEVEL = 8;
 /** The spacings. Each has two units, and setting one removes the other. */
@@ -95,8 +97,13 @@ function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEm
     bullet === "number"
       ? { type: "number", numType: "arabicPeriod", ...look }
       : { type: "char", char: bulletChar || "•", ...look };
-  if (bulletHangEmu === undefined && hangs(paragraph)) return ["bullet"];
-  return ["bullet", ...hang(paragraph, bulletHangEmu ?? BULLET_HANG_EMU)];
+  const em = bullet === "number" ? (paragraph.runs[0]?.fontSize ?? 0) * EMU_PER_PT : 0;
+  const usual = Math.max(BULLET_HANG_EMU, Math.round(NUMBER_HANG.usual * em));
+  if (bulletHangEmu !== undefined || !hangs(paragraph)) return ["bullet", ...hang(paragraph, bulletHangEmu ?? usual)];
+  const { marL = 0, indent = 0 } = paragraph;
+  if (-indent >= NUMBER_HANG.least * em) return ["bullet"];
+  Object.assign(paragraph, { marL: marL + indent + usual, indent: -usual });
+  return ["bullet", "marL", "indent"];
 }
 
 function styleBullet(paragraph: ParagraphModel, { bulletSizePct, bulletColor }: ParagraphFormatPatch): Stated {

@@ -92,6 +92,15 @@ describe("paragraph formats", () => {
       { indent: -5, bullet: { ...dot, font: "", inherited: { font: "Wingdings" } } },
       "bullet",
     ],
+    [
+      { marL: 228600, indent: -228600, bullet: dot, runs: [{ text: "In 28 pt", fontSize: 28 }] },
+      { bullet: "number" },
+      {
+        ...{ marL: 533400, indent: -533400, bullet: { type: "number", numType: "arabicPeriod" } },
+        runs: [{ text: "In 28 pt", fontSize: 28 }],
+      },
+      "bullet,indents",
+    ],
     [{ marL: 9 }, { bullet: "none" }, { bullet: { type: "none" }, marL: 0, indent: 0 }, "bullet,indents"],
     [
       { bullet: dot },

@@ -238,6 +238,20 @@ test("typed bullets that stand in by different widths give the lines their level
   ]);
 });
 
+test.each([
+  ["counts", "1. Sales\n2. Costs", ["number Sales", "number Costs"]],
+  ["doesn't count", "2. Sales\n2. Costs", ["char 2. Sales", "char 2. Costs"]],
+])("a list with bullets in which an agent's typed numbers %s", async (_, words, expected) => {
+  const point =
+    '<a:p><a:pPr marL="342900" indent="-342900"><a:buChar char="•"/></a:pPr><a:r><a:t>Income</a:t></a:r></a:p>';
+  const list = shapeXml({ id: 2, box: [0, 0, 3000000, 3000000], paragraphs: point.repeat(2) });
+  const { workspace, token, revision } = await withSlide(list);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  await workspace.mutateBatch(accessToken, { commands: [retype(0, words)], expectedRevision: revision() });
+  const lines = workspace.querySlideState(token, 0).elements[0]?.paragraphs ?? [];
+  expect(lines.map(({ bullet, runs }) => `${bullet?.type} ${runs.map(({ text }) => text).join("")}`)).toEqual(expected);
+});
+
 test("a title that an agent writes on a new page shrinks to its place", async () => {
   const placeholder = 'type="title"';
   const title = shapeXml({ id: 2, placeholder, box: [0, 0, 3000000, 800000], text: "one" });

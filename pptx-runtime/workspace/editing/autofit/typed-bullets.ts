@@ -1,6 +1,6 @@
 /**
  * Removes bullets and numbers that models type because they see them on the page. A paragraph with a bullet of its own
- * would show two.
+ * would show two. Where typed numbers count bulleted points, the points are numbered instead.
  */
 import { compact } from "../../../../shared/index.ts";
 import type { ParagraphModel } from "../../../file/index.ts";
@@ -15,6 +15,8 @@ const TYPED = {
 export function typedBulletOps({ element, before, groups }: FittingText, slideIndex: number): OpRecord[] {
   const { paragraphs = [] } = element.text ?? {};
   const known = new Set(before?.text?.paragraphs.map(textOf));
+  const counted = new Set(before?.text?.paragraphs.some(typedNumber) ? [] : countedPoints(paragraphs));
+  const bulletLength = (paragraph: ParagraphModel) => typedLength(paragraph, counted.has(paragraph));
   const isDoubled = (paragraph: ParagraphModel) => bulletLength(paragraph) > 0 && !known.has(textOf(paragraph));
   const levels = paragraphs.every(isDoubled) ? typedLevels(paragraphs) : undefined;
   const hasFields = paragraphs.some(({ runs }) => runs.some(({ field }) => field));
@@ -39,7 +41,7 @@ export function typedBulletOps({ element, before, groups }: FittingText, slideIn
           text: srcRun === 0 ? text.slice(typed) : text,
           srcRun,
         }));
-        return { srcPara, runs };
+        return { srcPara, runs, ...(counted.has(paragraph) && { bullet: "number" }) };
       }),
     },
   ];
@@ -58,9 +60,20 @@ function levelOf({ level = 0 }: ParagraphModel): number {
   return level;
 }
 
-function bulletLength({ bullet, runs }: ParagraphModel): number {
+function typedLength({ bullet, runs }: ParagraphModel, isCounted: boolean): number {
   if (!bullet || bullet.type === "none") return 0;
-  return TYPED[bullet.type].exec(runs[0]?.text ?? "")?.[0].length ?? 0;
+  return TYPED[isCounted ? "number" : bullet.type].exec(runs[0]?.text ?? "")?.[0].length ?? 0;
+}
+
+/** The main points of a list with bullets, if they were sent with the numbers from 1 on. */
+function countedPoints(paragraphs: readonly ParagraphModel[]): ParagraphModel[] {
+  const points = paragraphs.filter((paragraph) => levelOf(paragraph) === 0 && textOf(paragraph).trim());
+  const isCounted = points.every((point, at) => point.bullet?.type === "char" && typedNumber(point) === at + 1);
+  return points.length > 1 && isCounted ? points : [];
+}
+
+function typedNumber(paragraph: ParagraphModel): number {
+  return Number.parseInt(TYPED.number.exec(textOf(paragraph))?.[0].replace(/^\s*\(?/, "") ?? "0", 10);
 }
 
 function textOf({ runs }: ParagraphModel): string {
