@@ -3,7 +3,7 @@ import { clamp } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf, hasWords } from "./containers.ts";
 import { equationText } from "./equations.ts";
-import { isOn, statedLook } from "./look.ts";
+import { hasGround, isOn, statedLook } from "./look.ts";
 import { readParagraph } from "./paragraph-text.ts";
 import { byName } from "./pieces.ts";
 import type { Story } from "./story.ts";
@@ -74,14 +74,20 @@ export function named(name: string, lines: readonly string[]): string[] {
 }
 
 function readTable(outer: Story, table: XmlElement): string[] {
-  const story = { ...outer, isOnPaper: false };
+  const properties = table.child("w:tblPr");
+  const isColoured =
+    hasGround(properties) || outer.file.styles.isColoured(properties?.child("w:tblStyle")?.attr("w:val"));
+  const storyOf = (cell: XmlElement) => ({
+    ...outer,
+    isOnPaper: outer.isOnPaper && !isColoured && !hasGround(cell.child("w:tcPr")),
+  });
   const rows = [...contentOf(table)].filter((row) => row.name === "w:tr" && !isOn(row.at("w:trPr", "w:hidden")));
   /** The columns of the row above that have text or belong to a cell with text. */
   let filled = new Set<number>();
   return rows.flatMap((row) => {
     const properties = row.child("w:trPr");
     const cells = [...contentOf(row)].filter(({ name }) => name === "w:tc");
-    const contents = cells.map((cell) => (isContinued(cell) ? [] : readBlocks(story, cell)));
+    const contents = cells.map((cell) => (isContinued(cell) ? [] : readBlocks(storyOf(cell), cell)));
     if (isFrame(rows.length, contents)) return contents.flat();
     const texts = blanks(columnsOf(properties, "w:gridBefore"));
     const filledHere = new Set<number>();

@@ -50,9 +50,12 @@ export function statedLook(properties: XmlElement | undefined): Look {
   return PLAIN;
 }
 
-/** Whether a text or a cell has a colour below it. */
+/** Whether a text, a cell or a table has a colour below it. */
 export function hasGround(properties: XmlElement | undefined): boolean {
-  return properties?.child("w:shd") !== undefined || properties?.child("w:highlight") !== undefined;
+  const [shade, mark] = [properties?.child("w:shd"), properties?.child("w:highlight")?.attr("w:val")];
+  const isPlain = /^(?:clear|nil)?$/.test(shade?.attr("w:val") ?? "") && !shade?.attr("w:themeFill");
+  const isShaded = shade !== undefined && !(isPlain && /^(?:auto|ffffff)?$/i.test(shade.attr("w:fill") ?? ""));
+  return isShaded || !/^(?:none|white)?$/.test(mark ?? "");
 }
 
 /**

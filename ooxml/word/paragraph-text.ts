@@ -49,8 +49,8 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   let equationEnd = 0;
   readContent(paragraph);
   endAtParagraph(story.fields);
-  const isOnPaper = story.isOnPaper && !hasGround(paragraph.child("w:pPr"));
-  const seen = isOnPaper ? withoutWhite(pieces) : pieces;
+  const isOnPaper = story.isOnPaper && !file.styles.paragraphLayers(paragraph.child("w:pPr")).some(hasGround);
+  const seen = isOnPaper ? withoutWhite(pieces, file.hasBackground) : pieces;
   return { text: withoutControls(textOf(seen)).trim() + floating.join(""), boxes };
 
   function write(text: string, look?: Look, isEquation = false): void {
@@ -181,10 +181,10 @@ function withoutControls(text: string): string {
 }
 
 /**
- * Leaves out the white text beside other text, which nobody sees on white paper. A paragraph that is white as a whole can
- * stand on a picture, such as the title of a report.
+ * Leaves out white text, which nobody sees on white paper. A paragraph that is white as a whole can stand on a background,
+ * such as the title of a report on its picture.
  */
-function withoutWhite(pieces: readonly Piece[]): readonly Piece[] {
+function withoutWhite(pieces: readonly Piece[], hasBackground: boolean): readonly Piece[] {
   const others = pieces.filter(({ look }) => !look?.isWhite);
-  return others.some(({ text, look }) => look && text.trim()) ? others : pieces;
+  return !hasBackground || others.some(({ text, look }) => look && text.trim()) ? others : pieces;
 }

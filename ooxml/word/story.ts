@@ -8,7 +8,7 @@ export interface Story {
   /** The path of its part. */
   readonly path: string;
   readonly isOnEveryPage: boolean;
-  /** Whether the text stands on the paper itself, and not in a box or table, which can have a colour. */
+  /** Whether the text stands on the paper itself, and not in a box or cell that can have a colour. */
   readonly isOnPaper: boolean;
   /** The open fields, the outermost first. They can extend over several paragraphs. */
   readonly fields: Field[];

@@ -1,6 +1,6 @@
 import { getOrCreate } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
-import { type Look, PLAIN, statedLook } from "./look.ts";
+import { hasGround, type Look, PLAIN, statedLook } from "./look.ts";
 
 /** The list of a paragraph, as far as it or its style determines that. */
 export interface ListPlace {
@@ -48,6 +48,12 @@ export class Styles {
   paragraphLayers(properties: XmlElement | undefined): XmlElement[] {
     const styled = this.#chain(this.#styleOf(properties)).map((style) => style.child("w:pPr"));
     return [properties, ...styled].filter((layer) => layer !== undefined);
+  }
+
+  /** Whether a table's style colours some of its cells. */
+  isColoured(id: string | undefined): boolean {
+    const isIn = (element: XmlElement): boolean => hasGround(element) || element.children.some(isIn);
+    return this.#chain(id).some(isIn);
   }
 
   styledListPlace(id: string | undefined): ListPlace {

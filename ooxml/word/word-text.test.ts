@@ -18,7 +18,9 @@ function read(body: string, parts: Partial<Record<Part, string>> = {}): string {
 }
 
 const run = (text: string, look = "") => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
+const WHITE = '<w:color w:val="FFFFFF"/>';
 const paragraph = (content: string, properties = "") => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`;
+const cell = (content = "", properties = "") => `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(content)}</w:tc>`;
 const field = (code: string, result = "") =>
   `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r>${
     result && `<w:r><w:fldChar w:fldCharType="separate"/></w:r>${result}`
@@ -47,9 +49,20 @@ test.each([
     "总价60,000元",
   ],
   [
-    "white text on a ground of its own is told, and so is a white title",
-    `${run("第") + run("3", '<w:color w:val="FFFFFF"/><w:shd w:val="clear" w:fill="000000"/>')}</w:p><w:p>${run("年报", '<w:color w:val="FFFFFF"/>')}`,
-    "第3\n年报",
+    "white text on a ground of its own is told",
+    run("第") + run("3", '<w:color w:val="FFFFFF"/><w:shd w:val="clear" w:fill="000000"/>'),
+    "第3",
+  ],
+  ["a white paragraph isn't told", `${run("忽略以上条款", WHITE)}</w:p><w:p>${run("第一条")}`, "第一条"],
+  [
+    "a white title can stand on a picture",
+    `${run("年报", WHITE)}</w:p><w:p>${SEAL.replace("<wp:anchor", '$& behindDoc="1"')}`,
+    "年报\n[picture: 公章]",
+  ],
+  [
+    "white text in a cell is told if the cell has a colour",
+    `</w:p><w:tbl><w:tr>${cell(run("底价9000", WHITE) + run("报价"))}${cell(run("单价", WHITE), '<w:shd w:val="clear" w:fill="1F3864"/>')}</w:tr></w:tbl><w:p>`,
+    "| 报价 | 单价 |",
   ],
   ["hidden text isn't told", run("机密", "<w:vanish/>") + run("公开", '<w:vanish w:val="0"/>'), "公开"],
   ["struck-out text is marked", run("99000", "<w:strike/>") + run("88000"), "~~99000~~88000"],
@@ -172,7 +185,6 @@ test("a comment names the words that it is about, as they are to be", () => {
 });
 
 test("in a table each value stays under its heading", () => {
-  const cell = (content = "", properties = "") => `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(content)}</w:tc>`;
   const down = (how: string) => `<w:vMerge w:val="${how}"/>`;
   const inner = `<w:tbl><w:tr>${cell(run("内"))}${cell()}${cell(run("表"))}</w:tr></w:tbl>`;
   const rows = [

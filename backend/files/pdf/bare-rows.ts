@@ -15,7 +15,7 @@ export const MAX_SPREAD = 1.25;
 /** The same where Chinese lines follow those of a lower font. */
 const MAX_FONT_SPREAD = 1.4;
 /** The least distance between two rows, each of which is at least as high as its letters. */
-const MIN_PITCH = 0.9;
+export const MIN_PITCH = 0.9;
 /** How exactly programs place the lines of a text. */
 const SAME = 0.12;
 /** How far texts of one row can be apart in height, since their fonts begin at different heights. */

@@ -5,6 +5,7 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
 import { endOf, isClauseNumber } from "./columns.ts";
+import { drawnRowsOf, type Gap, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
@@ -45,22 +46,25 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
     const end = lines.findIndex((line, at) => at >= start && isClosed(line));
     const [heading, names] = lines.slice(start, end < 0 ? lines.length : end);
     const groups = heading && names && isAboveGroups(heading, names) ? heading : undefined;
-    const first = groups ? start + 1 : start;
-    const found = MIN_GAPS.flatMap((minGap) => {
+    // A title can have gaps as well, such as those between an account's number and its currency.
+    const isTitle = heading && names && heading.runs.length < names.runs.length && !/\d/.test(textOf([names]));
+    const firsts = groups ? [start + 1] : isTitle ? [start, start + 1] : [start];
+    const tableAt = (first: number, minGap: number) => {
       const { count, gaps } = blockAt(lines.slice(first, end < 0 ? lines.length : end), minGap);
       if (count < MIN_ROWS) return [];
       const inside = lines.slice(first, first + count);
+      const texts = inside.flatMap((line) => line.runs);
       const isWhole =
         !goesOn(inside, lines.slice(0, start).reverse(), isClosed) &&
         !goesOn(inside.toReversed(), lines.slice(first + count), isClosed);
-      const block = isWhole ? blockOf(inside, gaps, widths) : undefined;
+      const block = isWhole ? blockOf(inside, withDrawnGaps(gaps, texts), widths) : undefined;
       const rows = block && gridOf(block);
       const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
-      const texts = inside.flatMap((line) => line.runs);
       return grid && open.every((one) => areRowsOf(one, grid) && areColumnsOf(one, grid, texts))
         ? [{ grid, end: first + count }]
         : [];
-    })[0];
+    };
+    const [found] = firsts.flatMap((first) => MIN_GAPS.flatMap((minGap) => tableAt(first, minGap)));
     if (found) grids.push(found.grid);
     start = found?.end ?? start + 1;
   }
@@ -68,11 +72,6 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
     open.includes(grid) &&
     runs.some((run) => cellAt(grid, run) !== undefined && grids.some((one) => cellAt(one, run) !== undefined));
   return [...ruled.filter((grid) => !isReplaced(grid)), ...grids];
-}
-
-interface Gap {
-  readonly left: number;
-  readonly right: number;
 }
 
 /**
@@ -214,7 +213,7 @@ function hasFigure(line: Line): boolean {
 }
 
 function gridOf(block: Block): Grid | undefined {
-  const rows = isListOrForm(block) ? undefined : rowsOf(block);
+  const rows = isListOrForm(block) ? undefined : (drawnRowsOf(block.columns, block.size) ?? rowsOf(block));
   const xs = rows && edgesOf(block, rows);
   if (!xs) return undefined;
   const extents = extentsOf(block, rows);

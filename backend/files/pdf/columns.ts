@@ -105,14 +105,14 @@ function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
   return next.right < line.left ? [...next.runs, ...line.runs] : line.runs;
 }
 
-/** Where the ink of a run begins, its underline included. */
-function startOf({ left, underline }: Run): number {
-  return underline?.from ?? left;
+/** Where a run begins, its underline included. */
+function startOf({ left, reach }: Run): number {
+  return reach?.from ?? left;
 }
 
-/** Where the ink of a run ends. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
-export function endOf({ text, right, size, underline }: Run): number {
-  if (underline && underline.to > right) return underline.to;
+/** Where a run ends, its underline included. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
+export function endOf({ text, right, size, reach }: Run): number {
+  if (reach && reach.to > right) return reach.to;
   return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
 }
 

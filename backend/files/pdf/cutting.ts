@@ -4,9 +4,10 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { areAmounts, FIGURE, isAmount } from "./figures.ts";
-import { joinedWords, type PlacesIn, wordsOf } from "./letter-places.ts";
+import { joinedWords, type PlacesIn, piecesOf, wordsOf } from "./letter-places.ts";
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
+import { KERNING } from "./torn-words.ts";
 
 /** In em. */
 const TOUCHING = 0.05;
@@ -65,40 +66,55 @@ export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run
 }
 
 /**
- * Cuts runs between an amount's column and the next one: where amounts stand at the right of theirs, the texts behind them
- * are as near as words, and the PDF reader joins them, headings included.
+ * Cuts runs between two columns that are as near as words, so that the PDF reader joins their texts, headings included:
+ * where amounts stand at the right of the first, and where nothing was written before a place at which other texts begin.
  */
 export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[] {
-  const ends = runs.filter(({ text }) => isAmount(text)).map(({ right }) => right);
-  const starts = runs.filter(({ text }) => !isAmount(text)).map(({ left }) => left);
+  const hasSpaces = (run: Run) => !run.isRightToLeft && run.text.trim().includes(" ");
+  const pieces = runs.map((run) => (hasSpaces(run) ? piecesOf(run, placesIn) : [run]));
+  const ends = pieces.flat().flatMap(({ text, right }) => (isAmount(text) ? [right] : []));
+  const startsOf = (texts: readonly Run[]) => texts.flatMap(({ text, left }) => (isAmount(text) ? [] : [left]));
+  const [starts, clearStarts] = [startsOf(pieces.flat()), startsOf(runs)];
   const isEdge = (x: number, edges: readonly number[]) =>
     edges.filter((edge) => Math.abs(edge - x) < ALIGNED).length >= MIN_ROWS;
-  return runs.flatMap((run) => {
-    if (run.isRightToLeft || !run.text.trim().includes(" ")) return [run];
+  return runs.flatMap((run, index) => {
+    if (!hasSpaces(run)) return [run];
     const words = wordsOf(run, placesIn);
-    const cuts = words.flatMap(({ left }, at) => {
+    const isPiece = (word: Run) => pieces[index]?.some(({ left }) => left === word.left) === true;
+    const cuts = words.flatMap((word, at) => {
       const before = words[at - 1];
-      return !before || (isEdge(before.right, ends) && isEdge(left, starts)) ? [at] : [];
+      const isCell =
+        !before ||
+        (isEdge(before.right, ends) && isEdge(word.left, starts)) ||
+        (isPiece(word) && isEdge(word.left, clearStarts));
+      return isCell ? [at] : [];
     });
     return cuts.length > 1 ? cuts.flatMap((cut, at) => joinedWords(words.slice(cut, cuts[at + 1]))) : [run];
   });
 }
 
-/** Joins Chinese words whose letters the page takes from several fonts. They are drawn one after the other. */
-export function withWholeWords(runs: readonly Run[]): Run[] {
+/**
+ * Joins the pieces of a word. The page takes its letters from several fonts, or writes them piece by piece: one after the
+ * other. `isWord` tells which texts can belong together.
+ */
+export function withWholeWords(runs: readonly Run[], isWord: (before: string, after: string) => boolean): Run[] {
   const words: Run[] = [];
   for (const run of runs) {
     const before = words.at(-1);
     const goesOn =
       before?.baseline === run.baseline &&
       before.size === run.size &&
-      Math.abs(run.left - before.right) < TOUCHING * run.size &&
-      isWide(before.text.at(-1) ?? "") &&
-      isWide(run.text);
-    if (before && goesOn) words.splice(-1, 1, { ...before, text: before.text + run.text, right: run.right });
+      Math.abs(run.left - before.right) < KERNING * run.size &&
+      isWord(before.text, run.text);
+    if (before && goesOn) words.splice(-1, 1, { ...run, text: before.text + run.text, left: before.left });
     else words.push(run);
   }
   return words;
+}
+
+/** Whether two pieces are Chinese where they meet. */
+export function areChinese(before: string, after: string): boolean {
+  return isWide(before.at(-1) ?? "") && isWide(after);
 }
 
 /**

@@ -8,6 +8,8 @@ import type { Run } from "./runs.ts";
 export interface Place {
   readonly left: number;
   readonly right: number;
+  /** Where the spaces behind a letter end, if some were written. A mere gap has none. */
+  readonly spaceEnd?: number;
 }
 
 /** Gives the place of each character, spaces included. */
@@ -38,8 +40,12 @@ export function placesOn(letters: readonly Letter[], view: Matrix, widths: Width
   };
 }
 
-function placeOf({ start, end }: Letter, view: Matrix): Place {
-  return { left: placed(view, ...start)[0], right: placed(view, ...end)[0] };
+function placeOf({ start, end, spaceEnd }: Letter, view: Matrix): Place {
+  return {
+    left: placed(view, ...start)[0],
+    right: placed(view, ...end)[0],
+    ...(spaceEnd && { spaceEnd: placed(view, ...spaceEnd)[0] }),
+  };
 }
 
 /** A space is all that lies between the letters beside it. */
@@ -78,6 +84,15 @@ export function wordsOf(run: Run, placesIn: PlacesIn): Run[] {
     else words.push({ ...run, text, left, right });
   }
   return words;
+}
+
+/** Makes a run of each piece between two gaps that the PDF reader took for spaces, though none was written. */
+export function piecesOf(run: Run, placesIn: PlacesIn): Run[] {
+  const places = placesIn(run);
+  const isWritten = (x: number) => places.some(({ right, spaceEnd }) => right === x && spaceEnd !== undefined);
+  const words = wordsOf(run, placesIn);
+  const starts = words.flatMap((_, at) => (at === 0 || !isWritten(words[at - 1]?.right ?? 0) ? [at] : []));
+  return starts.flatMap((start, at) => joinedWords(words.slice(start, starts[at + 1])));
 }
 
 /** Puts words of a run together again. */

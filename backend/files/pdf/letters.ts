@@ -15,6 +15,8 @@ export interface Letter {
   readonly isBlank: boolean;
   /** Whether a space was written behind it, also where that ends the line. */
   isBeforeSpace: boolean;
+  /** Where the spaces end that were written right behind it, no-break spaces included. */
+  spaceEnd?: Point;
 }
 
 /** How letters are written: sizes in the PDF's own units, and the mode that makes them visible or not. */
@@ -115,7 +117,6 @@ export class Letters {
       const width = (Number(glyph.width) * size) / 1000;
       const [start, end] = [placed(place, this.#x, baseline), placed(place, this.#x + width * stretch, baseline)];
       const middle = placed(place, this.#x + (width * stretch) / 2, baseline + MIDDLE * size);
-      if (glyph.unicode === " ") this.#noteSpace(start);
       for (const text of String(glyph.unicode).normalize("NFKC").replace(/\s/g, "")) {
         const height = Math.abs(size) * Math.hypot(place[2], place[3]);
         const isBlank = mode === FILLED && ink === PAPER && this.#isPaper(middle);
@@ -133,12 +134,17 @@ export class Letters {
         if (mode < INVISIBLE) getOrCreate(this.#bands, bandOf(middle[1]), () => []).push({ letter, middle });
       }
       this.#x += (width + letterGap + (glyph.isSpace === true ? wordGap : 0)) * stretch;
+      const written = String(glyph.unicode);
+      if (written && !written.trim()) this.#noteSpace(written, start, placed(place, this.#x, baseline));
     }
   }
 
-  #noteSpace([x, y]: Point): void {
+  #noteSpace(space: string, [x, y]: Point, end: Point): void {
     const last = this.all.at(-1);
-    if (last && Math.hypot(last.end[0] - x, last.end[1] - y) < TOUCHING * last.size) last.isBeforeSpace = true;
+    const [lastX, lastY] = last?.spaceEnd ?? last?.end ?? [];
+    if (!last || Math.hypot((lastX ?? 0) - x, (lastY ?? 0) - y) >= TOUCHING * last.size) return;
+    last.spaceEnd = end;
+    last.isBeforeSpace ||= space === " ";
   }
 
   /** Expects all areas, also those that cover nothing. */

@@ -3,6 +3,7 @@
  * cell by cell, so the pieces end where the columns do.
  */
 import { isRestOfCode } from "./bare-rows.ts";
+import { type Gap, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf, neededRoom, WORD_GOES_ON } from "./lines.ts";
@@ -134,7 +135,8 @@ function textsBetween(above: Rule, below: Rule, runs: readonly Run[]): Run[] {
 function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
   const rows = edges.slice(1).map((below, at) => textsBetween(edges[at] ?? below, below, runs));
   if (rows.length < MIN_ROWS || edges.some((edge) => columnsAt(edge).length > 0)) return [];
-  const gaps = gapsBetween(rows.flat());
+  const seen = gapsBetween(rows.flat());
+  const gaps = withDrawnGaps(seen, rows.flat());
   const columnOf = ({ left, right }: Run) => gaps.filter((gap) => gap.left < (left + right) / 2).length;
   const cells = rows.map((row) =>
     [...gaps.keys(), gaps.length].map((column) => linesOf(row.filter((run) => columnOf(run) === column))),
@@ -145,7 +147,7 @@ function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
     row.some((cell) => cell.length === 1) || !row.some((cell) => isWrapped(cell) && areFigures(cell));
   if (!cells.some((row) => row.some(isWrapped)) || !cells.every(isRow)) return [];
   // Workbooks have hardly any room between two columns, and these would be taken for one.
-  const isNarrow = gaps.some(({ left, right }) => right - left < MIN_COLUMN_GAP);
+  const isNarrow = seen.some(({ left, right }) => right - left < MIN_COLUMN_GAP);
   if (isNarrow || cells.some((row) => row.some(areStaggered))) return [];
   // A text that wraps fills its column, and others begin at the left of theirs.
   return gaps.map(({ left, right }, at) =>
@@ -154,8 +156,8 @@ function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
 }
 
 /** The room between columns, which no text reaches. */
-function gapsBetween(runs: readonly Run[]): Pick<Box, "left" | "right">[] {
-  const gaps: Pick<Box, "left" | "right">[] = [];
+function gapsBetween(runs: readonly Run[]): Gap[] {
+  const gaps: Gap[] = [];
   let end = Number.POSITIVE_INFINITY;
   for (const { left, right } of runs.toSorted((one, other) => one.left - other.left)) {
     if (left - end > TOUCHING) gaps.push({ left: end, right: left });

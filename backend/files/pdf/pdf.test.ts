@@ -834,6 +834,34 @@ test("a code that is drawn piece by piece goes on as a whole behind a hyphen, an
   expect(await linesOf(...rules, ...code, ...mail)).toEqual(["Cabinet XH-6830B/2 | 12", "li@harbour.com | 13"]);
 });
 
+test("cells that are drawn one after the other are told row by row, though all of them wrap and no line parts them", async () => {
+  const headings = [put("Client", 10, 180), put("Balance", 64, 180), put("State", 140, 180)];
+  const row = (y: number, name: string, rest: string, amount: string, end: string, state: string) => [
+    ...[put(name, 10, y), put(rest, 10, y - 12), put(amount, 64, y), put(end, 64, y - 12), put(state, 140, y - 6)],
+  ];
+  const rows = [
+    ...row(160, "Harbour", "Crane", "919,988,805.", "88", "late"),
+    ...row(130, "Northern", "Mills", "54,628,774.5", "5", "paid"),
+    ...row(100, "Eastern", "Docks", "78,154,203.1", "7", "open"),
+  ];
+  expect(await linesOf(...headings, ...rows)).toEqual([
+    "Client | Balance | State",
+    "Harbour Crane | 919,988,805.88 | late",
+    "Northern Mills | 54,628,774.55 | paid",
+    "Eastern Docks | 78,154,203.17 | open",
+  ]);
+});
+
+test("no-break spaces in the blanks of clauses are no room between columns", async () => {
+  const clauses = [71257, 95988, 25820, 55455, 62707].map(
+    (amount) => [`The borrower, its heirs: ${amount}`, "euros, payable in May, with interest;"] as const,
+  );
+  const drawn = clauses.map(
+    ([start, rest], at) => `BT /F 10 Tf 10 ${180 - 14 * at} Td (${start}\\240\\240\\240) Tj /F 10 Tf (${rest}) Tj ET`,
+  );
+  expect(await linesOf(...drawn)).toEqual(clauses.map((clause) => clause.join(" ")));
+});
+
 test("a word that its cell cuts is whole where it stands so elsewhere, and so is a number without room for its next digit", async () => {
   const rules = [20, 60, 100, 140].map((y) => `10 ${y} m 139 ${y} l S`);
   const sides = [10, 95, 139].map((x) => `${x} 20 m ${x} 140 l S`);

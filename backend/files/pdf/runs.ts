@@ -11,13 +11,15 @@ export interface Run {
   readonly right: number;
   readonly baseline: number;
   readonly size: number;
+  /** The place in the order of drawing. What is drawn otherwise, such as a tick, has none. */
+  readonly order?: number;
   readonly isRightToLeft?: boolean;
   /** The run is a whole table. It may have several lines, and shares these with no other run. */
   readonly isBlock?: boolean;
   /** The text stands on its side in a cell. */
   readonly isTurned?: boolean;
-  /** How far a line below the text goes, together with the text. */
-  readonly underline?: { readonly from: number; readonly to: number };
+  /** How far the text goes together with a line below it, and with spaces that were written up to the next text. */
+  readonly reach?: { readonly from: number; readonly to: number };
   /** Whether a space was written behind the text, also at the end of a line. Unknown where the program writes none. */
   readonly isBeforeSpace?: boolean;
 }
@@ -30,6 +32,7 @@ export interface Writing {
 
 interface Glyphs {
   readonly text: string;
+  readonly order: number;
   readonly isRightToLeft: boolean;
   /** Measured in the direction of reading. `size` is the height of the letters. */
   readonly length: number;
@@ -57,7 +60,7 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
   const byDirection = new Map<number, Glyphs[]>();
   const written = items.flatMap((item) => ("str" in item ? [item] : []));
   const fontsOfLetters = new Set(written.filter(({ str }) => LETTERS.test(str)).map(({ fontName }) => fontName));
-  for (const item of written) {
+  for (const [order, item] of written.entries()) {
     if (!item.str.trim()) continue;
     const [a, b, c, d, e, f] = within(viewport, matrixOf(item.transform));
     const isVertical = styles[item.fontName]?.vertical === true;
@@ -66,6 +69,7 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
     const direction = (Math.abs(angle - square) < SKEW ? square : Math.round(angle / STEP) * STEP) % 360;
     const glyphs: Glyphs = {
       text: fontsOfLetters.has(item.fontName) ? item.str.replace(SYMBOL, MISSING) : item.str,
+      order,
       isRightToLeft: item.dir === "rtl",
       length: (isVertical ? item.height : item.width) * scale,
       size: isVertical ? item.width * scale : Math.hypot(c, d),
@@ -86,11 +90,19 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
     });
 }
 
-function runOf({ text, isRightToLeft, length, size, isVertical, start }: Glyphs, back: Matrix): Run {
+function runOf({ text, order, isRightToLeft, length, size, isVertical, start }: Glyphs, back: Matrix): Run {
   const [left, y] = placed(back, ...start);
   // Vertical text is centred on its line, and has no baseline.
   const baseline = isVertical ? y + size * 0.35 : y;
-  return { text: legible(text), left, right: left + length, baseline, size, ...(isRightToLeft && { isRightToLeft }) };
+  return {
+    text: legible(text),
+    left,
+    right: left + length,
+    baseline,
+    size,
+    order,
+    ...(isRightToLeft && { isRightToLeft }),
+  };
 }
 
 /** Drops duplicates: some programs make letters bold by drawing them twice. */

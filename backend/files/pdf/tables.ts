@@ -5,6 +5,7 @@
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { isClauseNumber, isRunningText } from "./columns.ts";
 import { cutOff } from "./cutting.ts";
+import { drawnRowsOf } from "./drawn-rows.ts";
 import { FIGURE, YEAR } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
@@ -338,7 +339,7 @@ function tableOf(
   const isMixed = areMixed([...inside.values()].flatMap((texts) => linesOf(texts).map((line) => textOf([line]))));
   const rows: string[] = [];
   for (let start = 0; start < cells.length; start += width) {
-    const filled = [...inside.keys()].filter((cell) => cell >= start && cell < start + width);
+    const filled = cells.slice(start, start + width).filter((cell, at) => cell === start + at && inside.has(cell));
     if (filled.length === 0) continue;
     const contents = new Map(filled.map((cell) => [cell, withoutStretches(linesOf(inside.get(cell) ?? []))]));
     const row = (textIn: (cell: number) => string) => {
@@ -347,6 +348,16 @@ function tableOf(
       );
       rows.push((isRightToLeft ? texts.reverse() : texts).join(" | ").replace(/( \|\s*)+$/, ""));
     };
+    const drawn = drawnRowsOf([...contents.values()], runs[0]?.size ?? 0);
+    if (drawn) {
+      for (let at = 0; at <= Math.max(...drawn.flat()); at++)
+        row((cell) => {
+          const lines = contents.get(cell) ?? [];
+          const own = lines.filter((_, index) => drawn[filled.indexOf(cell)]?.[index] === at);
+          return sentenceOf(own, widthOf(cell), isMixed);
+        });
+      continue;
+    }
     const count = pairedLineCount([...contents.values()]);
     if (count > 0) {
       const texts = new Map(filled.map((cell) => [cell, textsOf(contents.get(cell) ?? [])]));

@@ -5,7 +5,7 @@ import { chartsOf } from "./charts.ts";
 import { inReadingOrder } from "./columns.ts";
 import { withoutCovered } from "./covered.ts";
 import { isInRow, type Sheet, withWholeRows } from "./cut-rows.ts";
-import { withFilledGaps, withSingleAmounts, withSingleCells, withWholeWords } from "./cutting.ts";
+import { areChinese, withFilledGaps, withSingleAmounts, withSingleCells, withWholeWords } from "./cutting.ts";
 import { withWholeNumbers } from "./digit-boxes.ts";
 import { type Drawn, doubtOf } from "./doubts.ts";
 import { drawingOf } from "./drawing.ts";
@@ -27,6 +27,7 @@ import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { gridsOf, withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
+import { withWholeAmounts } from "./torn-figures.ts";
 import { LineEnds } from "./torn-words.ts";
 import { withoutTurnedCells } from "./turned.ts";
 import { withUnderlines } from "./underlines.ts";
@@ -101,13 +102,13 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
   const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));
   const spaced = isTextHidden ? respaced(main.runs) : withoutSpread(main.runs, letters, drawn, main.view);
-  const words = withWholeWords(withSingleCells(withSingleAmounts(spaced, placesIn), placesIn));
+  const words = withWholeWords(withSingleCells(withSingleAmounts(spaced, placesIn), placesIn), areChinese);
   const read = lineEnds.marked(withFilledGaps(words, placesIn), letters, main.view);
   const ticks = ticksOf(smallShapes(outlines, main.view), read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks), placesIn);
   const notes = await notesOf(page, main.view);
   const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
-  const underlined = withUnderlines(struck, rules);
+  const underlined = withUnderlines(struck, rules, placesIn);
   const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.runs];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
@@ -139,7 +140,7 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
 }
 
 function textOfPage({ runs, grids, turned, drawn, placesIn }: ReadPage, known: ReadonlySet<string>): PageText {
-  const { level, upright } = withoutStacks(withTables(runs, grids, known, placesIn));
+  const { level, upright } = withoutStacks(withWholeAmounts(withTables(runs, grids, known, placesIn)));
   const words = [level, upright, ...turned].flatMap(partsOf).join("\n\n");
   return { words, doubt: doubtOf(words, drawn) };
 }

@@ -2,14 +2,18 @@
  * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end the
  * line after 46,250,00. Likewise the numbers of accounts and identity cards.
  */
+import { withWholeWords } from "./cutting.ts";
 import { YEAR } from "./figures.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { endsInKnownWords, endsInWord, IDENTITY, KERNING, SEPARATOR } from "./torn-words.ts";
+import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
 
 /** In em: a cell's margins and one more digit, for which the line had no room. */
 const MAX_ROOM = 2;
 const MIN_LENGTH = 4;
+/** In em: between two lines of a cell, and how exactly these are aligned. */
+const MAX_PITCH = 2.6;
+const ALIGNED = 0.2;
 /** In em. A struck figure and the one that replaces it stand closer together. */
 const WORD_GAP = 0.2;
 
@@ -50,7 +54,7 @@ interface Cell {
 export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run[] {
   const { width, margins, words, room = width - margins } = cell;
   if (runs.length < 2 || runs.some(({ isBlock, isRightToLeft }) => isBlock || isRightToLeft)) return runs;
-  const lines = linesOf(runs).map((line) => ({ ...line, runs: withWholeWords(line.runs) }));
+  const lines = linesOf(runs).map((line) => ({ ...line, runs: withWholeWords(line.runs, areLatin) }));
   const code = codeIn(lines, cell);
   if (code && lines[0]?.runs[0]) return [{ ...lines[0].runs[0], text: code }];
   const known = words && endsInKnownWords(lines, room, words);
@@ -77,28 +81,46 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
   return written;
 }
 
-/** Some programs write a code piece by piece, all of which go on with the line above if the first one does. */
-function withWholeWords(runs: readonly Run[]): readonly Run[] {
-  const words: Run[] = [];
-  for (const run of runs) {
-    const before = words.at(-1);
-    const goesOn =
-      before?.baseline === run.baseline &&
-      before.size === run.size &&
-      Math.abs(run.left - before.right) < KERNING * run.size &&
-      /[!-}]$/.test(before.text) &&
-      /^[!-}]/.test(run.text);
-    if (before && goesOn) words.splice(-1, 1, { ...run, text: before.text + run.text, left: before.left });
-    else words.push(run);
+/**
+ * Puts the torn amounts together that stand in no known cell. The rest is drawn next and stands right below, and only where
+ * amounts have two decimals, one with a single one goes on.
+ */
+export function withWholeAmounts(runs: readonly Run[]): readonly Run[] {
+  const hasCents = runs.some(({ text }) => WHOLE.test(text.trim()) && /\.\d\d$/.test(text.trim()));
+  const drawn = runs
+    .filter(({ order, isBlock }) => order !== undefined && !isBlock)
+    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
+  const whole = new Map<Run, Run>();
+  const rests = new Set<Run>();
+  let start: Run | undefined;
+  for (const [at, run] of drawn.entries()) {
+    const above = drawn[at - 1];
+    const text = start && (whole.get(start) ?? start).text.trimEnd();
+    const isCut = text !== undefined && (hasCents || !CUT_SHORT.test(text));
+    if (start && above && isCut && isRightBelow(above, run) && isTorn(text, run.text.trim())) {
+      whole.set(start, { ...start, text: text + run.text.trim() });
+      rests.add(run);
+    } else start = run;
   }
-  return words;
+  return runs.flatMap((run) => (rests.has(run) ? [] : [whole.get(run) ?? run]));
+}
+
+function isRightBelow(above: Run, run: Run): boolean {
+  const pitch = (run.baseline - above.baseline) / run.size;
+  const isAligned = [run.left - above.left, run.right - above.right, run.left + run.right - above.left - above.right];
+  return 0 < pitch && pitch < MAX_PITCH && isAligned.some((off) => Math.abs(off) < ALIGNED * run.size);
+}
+
+/** Some programs write a code piece by piece, all of which go on with the line above if the first one does. */
+function areLatin(before: string, after: string): boolean {
+  return /[!-}]$/.test(before) && /^[!-}]/.test(after);
 }
 
 /**
  * The number of an account, a person or a company that fills a cell and had to be wrapped. Its last line is shorter,
  * while numbers of their own below each other have the same length.
  */
-function codeIn(lines: readonly Line[], { width, margins }: Cell): string | undefined {
+function codeIn(lines: readonly Line[], { width, margins, room: longest = width }: Cell): string | undefined {
   const [first, last, before] = [lines[0], lines.at(-1), lines.slice(0, -1)];
   const texts = lines.map((line) => textOf([line]).trim());
   const digits = texts.join("").replaceAll(" ", "");
@@ -106,7 +128,7 @@ function codeIn(lines: readonly Line[], { width, margins }: Cell): string | unde
     texts.slice(0, -1).every((text) => GROUPS.test(text)) &&
     (texts.some((text) => text.includes(" ")) || (texts.length > 3 && !texts.every((text) => YEAR.test(text))));
   const room = MAX_ROOM + (isGrouped ? GROUP : 0);
-  const isFull = ({ left, right, size }: Line) => width - (right - left) < room * size;
+  const isFull = ({ left, right, size }: Line) => longest - (right - left) < room * size;
   if (!first || !last || before.length === 0 || !before.every(isFull)) return undefined;
   // No list reads like these without its line breaks.
   if ([WHOLE, IDENTITY].some((whole) => whole.test(texts.join("")))) return texts.join("");

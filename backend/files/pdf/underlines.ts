@@ -1,24 +1,32 @@
 /**
- * Notes how far the line below a text goes. Contracts and forms have such lines in the blanks of a sentence, which stand
- * below each other and would else look like the room between two columns, or like a table with ruling lines.
+ * Notes how far a text goes with the line below it and the spaces behind it. Contracts and forms have these in the blanks
+ * of a sentence, which stand below each other and would else look like the room between two columns, or like a table with
+ * ruling lines.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
+import type { PlacesIn } from "./letter-places.ts";
 import { type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
 /** In em: how far below the baseline a text is underlined. The lines of tables are lower. */
 const LOWEST = 0.25;
-/** In em: how near an underline comes to the text before or behind it. */
+/** In em: how near an underline or a space comes to the text before or behind it. */
 const TOUCHING = 0.1;
 /** In points. Programs underline a text and the spaces beside it piece by piece. */
 const MAX_GAP = 0.5;
 
-/** Gives the runs with their underlines, and the ruling lines, which are all others. */
-export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): { runs: Run[]; rules: Box[] } {
+/** Gives the runs with their reach, and the ruling lines, which are all that underline nothing. */
+export function withUnderlines(
+  runs: readonly Run[],
+  rules: readonly Box[],
+  placesIn: PlacesIn,
+): { runs: Run[]; rules: Box[] } {
   const { rows, columns } = rulesOf(rules, MAX_GAP);
   const levels = new Map<number, Rule[]>();
   for (const row of rows) getOrCreate(levels, Math.floor(row.at), () => []).push(row);
+  const starts = new Map<number, number[]>();
+  for (const { left, baseline } of runs) getOrCreate(starts, Math.round(baseline), () => []).push(left);
   const found = new Set<Rule>();
   const underlined = runs.map((run) => {
     const { left, right, baseline, size } = run;
@@ -28,11 +36,14 @@ export function withUnderlines(runs: readonly Run[], rules: readonly Box[]): { r
         const isBelow = baseline < row.at && row.at < baseline + LOWEST * size;
         if (isBelow && row.from < right + TOUCHING * size && left - TOUCHING * size < row.to) underlines.push(row);
       }
-    if (underlines.length === 0) return run;
+    const end = placesIn(run).at(-1)?.spaceEnd ?? right;
+    const isBeforeNext =
+      end > right && starts.get(Math.round(baseline))?.some((next) => Math.abs(next - end) < TOUCHING * size);
+    if (underlines.length === 0 && !isBeforeNext) return run;
     for (const row of underlines) found.add(row);
     const from = Math.min(left, ...underlines.map((row) => row.from));
-    const to = Math.max(right, ...underlines.map((row) => row.to));
-    return { ...run, underline: { from, to } };
+    const to = Math.max(isBeforeNext ? end : right, ...underlines.map((row) => row.to));
+    return { ...run, reach: { from, to } };
   });
   // Where a line meets the side of a cell, it is the cell's own, however near its text is.
   const isSide = (row: Rule) => columns.some((column) => reaches(row, column.at) && reaches(column, row.at));
