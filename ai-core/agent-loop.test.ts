@@ -130,6 +130,23 @@ test.each([
   ]);
 });
 
+test("old outputs are cut after whole lines, and only after the model could write down what matters", async () => {
+  const clause = (number: number) => `${number}. 违约金为26,182,998.${number}元，于收到通知后支付。`;
+  const clauses = Array.from({ length: 90 }, (_, index) => clause(index + 10)).join("\n");
+  const { model, run } = await conversation("openai", { compaction: { maxBytes: 40_000, forewarns: true } });
+  const read = { toolCalls: [{ name: "edit", input: { to: clauses } }] };
+  model.script(read, read, read, read, { text: "Done" });
+  await run("Compare");
+  const outputs = model.requests.map(({ toolOutputs }) => toolOutputs);
+  const isForewarned = (output = "") => output.includes("First write down what matters");
+  expect(outputs.slice(1).map((all) => isForewarned(all.at(-1)))).toEqual([false, false, true, true]);
+  const [kept = "", mark] = outputs[4]?.[0]?.split("\n…") ?? [];
+  expect(mark).toBe("(output truncated: too long)");
+  expect(`now ${clauses}`.startsWith(`${kept}\n`)).toBe(true);
+  expect(kept.length).toBeGreaterThan(900);
+  expect(outputs[4]?.slice(2).map((output) => output.startsWith(`now ${clauses}`))).toEqual([true, true]);
+});
+
 describe("a model that takes little at once", () => {
   const LONG = `${"预算".repeat(4000)}。`;
   const read = { toolCalls: [{ name: "edit", input: { to: LONG } }] };

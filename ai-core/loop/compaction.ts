@@ -2,9 +2,8 @@
  * Keeps the history within its size limit. The latest messages stay unchanged. All functions change the history in
  * place.
  */
-import { shortened } from "../../shared/index.ts";
-import type { AgentMessage, AgentToolCall, AgentToolResult } from "../messages.ts";
-import { beginningOf } from "../text-size.ts";
+import type { AgentMessage, AgentToolCall, AgentToolResult, AssistantMessage } from "../messages.ts";
+import { abbreviated, beginningOf, wholeBeginning } from "../text-size.ts";
 import type { HistoryOptions } from "./contract.ts";
 import { historySize, messageSize } from "./history-size.ts";
 import { mechanicalDigest, summaryPair } from "./summaries.ts";
@@ -14,6 +13,8 @@ const COMPACT_KEEP_RECENT_BYTES = 96 * 1024;
 const MAX_HISTORY = 40;
 const STALE_TOOL_KEEP_RECENT = 2;
 const STALE_TOOL_OUTPUT_MAX = 1000;
+const FOREWARNING =
+  "(What your tools have returned so far will soon be cut to its beginnings. First write down what matters of it for the task. To see a text again, repeat its call.)";
 const CUT_OFF = "(This is cut off here: it is longer than you can keep in mind. Call again for less at once.)";
 
 /** Replaces the older part by the result of `summarize`, or by a list of its beginnings if there is none. */
@@ -41,6 +42,29 @@ export function squashStaleToolOutputs(history: AgentMessage[], options: History
       results: message.results.map((one) => squashed(one, STALE_TOOL_OUTPUT_MAX)),
     };
   }
+}
+
+/**
+ * Adds the calls of an answer and their results. If another step like this one would make the history too long, the
+ * results get a note. So the model can write down what it needs before the outputs of earlier tools are shortened.
+ */
+export function addToolStep(
+  history: AgentMessage[],
+  options: HistoryOptions,
+  calls: AssistantMessage,
+  results: AgentToolResult[],
+): void {
+  const stepWith = (told: AgentToolResult[]): AgentMessage[] => [calls, { role: "tool", results: told }];
+  const noted = stepWith(
+    results.map((result, at) =>
+      at === results.length - 1 ? { ...result, output: `${result.output}\n${FOREWARNING}` } : result,
+    ),
+  );
+  const { forewarns } = options.compaction || {};
+  const isLong = results.some(({ output }) => output.length > STALE_TOOL_OUTPUT_MAX);
+  const isNearLimit = forewarns && isLong && isOverBudget([...history, ...noted, ...noted], options);
+  // Both messages are added together, so that the history never has a call without a result.
+  history.push(...(isNearLimit ? noted : stepWith(results)));
 }
 
 /**
@@ -88,7 +112,7 @@ export function condenseHistory(history: AgentMessage[], options: HistoryOptions
 /** The beginning of a tool's output, as far as it fits. */
 export function fittingOutput(output: string, maxBytes: number): string {
   const piece = beginningOf(output, maxBytes);
-  return piece.length < output.length ? `${piece}\n${CUT_OFF}` : output;
+  return piece.length < output.length ? `${wholeBeginning(output, piece.length)}\n${CUT_OFF}` : output;
 }
 
 /**
@@ -129,18 +153,18 @@ function fold(history: AgentMessage[], folded: readonly AgentMessage[], summary:
 
 function condensed(message: AgentMessage, { tools, words }: (typeof CONDENSED)[number]): AgentMessage {
   if (message.role === "tool") return { role: "tool", results: message.results.map((one) => squashed(one, tools)) };
-  const text = shortened(message.text, words);
+  const text = abbreviated(message.text, words);
   if (message.role === "user") return { role: "user", text };
   const { toolCalls, thoughts: _, ...said } = message;
   return { ...said, text, ...(toolCalls && { toolCalls: toolCalls.map((call) => withShortInput(call, tools)) }) };
 }
 
 function withShortInput(call: AgentToolCall, length: number): AgentToolCall {
-  const shorten = (_: string, value: unknown) => (typeof value === "string" ? shortened(value, length) : value);
+  const shorten = (_: string, value: unknown) => (typeof value === "string" ? abbreviated(value, length) : value);
   return { ...call, input: JSON.parse(JSON.stringify(call.input, shorten)) };
 }
 
 function squashed({ images: _, ...result }: AgentToolResult, length: number): AgentToolResult {
   if (result.output.length <= length) return result;
-  return { ...result, output: `${result.output.slice(0, length)}\n…(output truncated: too long)` };
+  return { ...result, output: `${wholeBeginning(result.output, length)}\n…(output truncated: too long)` };
 }

@@ -107,7 +107,13 @@ export interface HistoryOptions {
   readonly maxHistory?: number;
   readonly compaction?:
     | false
-    | { readonly maxBytes?: number; readonly keepRecentBytes?: number; readonly disableLlmSummary?: boolean };
+    | {
+        readonly maxBytes?: number;
+        readonly keepRecentBytes?: number;
+        readonly disableLlmSummary?: boolean;
+        /** Whether the model is told before the outputs of its tools are shortened. */
+        readonly forewarns?: boolean;
+      };
   /** The size of a picture in the history. By default, the length of its base64 text. */
   readonly mediaHistory?: { logicalBytes(image: AgentImage): number };
 }

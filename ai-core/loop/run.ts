@@ -9,7 +9,7 @@ import {
 } from "../messages.ts";
 import { sanitizeAgentPayload } from "../redaction/payloads.ts";
 import { type Answer, askModel } from "./ask-model.ts";
-import { condenseHistory, maybeCompact, squashStaleToolOutputs, trimHistory } from "./compaction.ts";
+import { addToolStep, condenseHistory, maybeCompact, squashStaleToolOutputs, trimHistory } from "./compaction.ts";
 import type { Instruction, RunResult } from "./contract.ts";
 import {
   historyOptions,
@@ -28,7 +28,7 @@ export const COMPLETED_VIA_TOOLS_TEXT = "(completed tool actions; no text reply)
 
 const MAX_TURNS = 8;
 const MAX_INPUT_PARSE_RETRIES = 3;
-const MAX_CONTEXT_REFUSALS = 4;
+const MAX_CONTEXT_REFUSALS = 6;
 const EMPTY_STREAM_RETRY_DELAYS_MS = [1000, 3000];
 
 const TURN_LIMIT_NOTE =
@@ -116,8 +116,7 @@ async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {
       history.push(...added);
     } else {
       const results = await runToolCalls(run, toolCalls);
-      // Both messages are added together, so that the history never has a call without a result.
-      history.push(callingMessage(answer), { role: "tool", results });
+      addToolStep(history, historyOptions(run), callingMessage(answer), results);
       if (signal.aborted) return { text, cancelled: true, turnLimit: false };
       if (run.inputParseFails >= MAX_INPUT_PARSE_RETRIES) return { error: UNUSABLE_INPUT };
       turnLimit = ++turns >= maxTurns;

@@ -3,9 +3,14 @@
  * team.
  */
 
-import type { AgentLoopOptions, AgentMessage, AgentTransport, ModelRequest } from "../../ai-core/index.ts";
+import {
+  type AgentLoopOptions,
+  type AgentMessage,
+  type AgentTransport,
+  abbreviated,
+  type ModelRequest,
+} from "../../ai-core/index.ts";
 import type { ContextBudget } from "../../shared/conversation/index.ts";
-import { shortened } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import type { TurnSecrets } from "../interactions/index.ts";
 import { contextOf, type StoredModel, transportFor } from "../models/index.ts";
@@ -14,6 +19,11 @@ import { withPicturesRead } from "./picture-reader.ts";
 const BYTES_PER_TOKEN = 3;
 
 const MAX_HISTORY_MESSAGES = 1000;
+/**
+ * The size of the history if the model's context is unknown, as with providers. Two contracts of sixty pages fit, which
+ * people often let an agent compare. If this is too much for the model, the loop learns that from its refusal.
+ */
+const COMPACTION = { maxBytes: 512 * 1024, keepRecentBytes: 192 * 1024, forewarns: true } as const;
 /** The size of a picture in bytes of text. Its cost has little to do with the size of its file. */
 const BYTES_OF_PICTURE = 4800;
 
@@ -42,6 +52,7 @@ export function loopSetup(backend: Backend, answering: Answering): LoopSetup {
   return {
     transport: secrets.around(withinBudget(transport, contextBudget)),
     maxHistory: MAX_HISTORY_MESSAGES,
+    compaction: COMPACTION,
     contextTokens: (signal) => contextOf(backend, model, signal),
     mediaHistory: { logicalBytes: () => BYTES_OF_PICTURE },
     keepFailedRuns: true,
@@ -59,9 +70,9 @@ function withShortTexts(message: AgentMessage, length: number): AgentMessage {
   return message.role === "tool"
     ? {
         ...message,
-        results: message.results.map((result) => ({ ...result, output: shortened(result.output, length) })),
+        results: message.results.map((result) => ({ ...result, output: abbreviated(result.output, length) })),
       }
-    : { ...message, text: shortened(message.text, length) };
+    : { ...message, text: abbreviated(message.text, length) };
 }
 
 /**

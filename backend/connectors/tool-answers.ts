@@ -2,7 +2,7 @@
 import { basename } from "node:path";
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
 import { getExtension } from "hono/utils/mime";
-import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, beginningOf } from "../../ai-core/index.ts";
+import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, beginningOf, wholeBeginning } from "../../ai-core/index.ts";
 import { imageType } from "../../machine/index.ts";
 import { errorMessage, isOneOf } from "../../shared/index.ts";
 import type { ToolResult } from "../office/index.ts";
@@ -41,10 +41,11 @@ export async function toolResultOf(
     texts.filter(Boolean).join("\n") || (structuredContent ? JSON.stringify(structuredContent) : ""),
   );
   if (isError) throw new Error(shortly(whole, MAX_LENGTH) || "The tool failed without saying why");
-  const shown = beginningOf(shortly(whole, MAX_LENGTH), maxBytes - NOTE_BYTES);
-  if (shown.length >= whole.trim().length) return { output: whole || "(The tool answered nothing.)", images };
+  const text = whole.trim();
+  const length = Math.min(MAX_LENGTH, beginningOf(text, maxBytes - NOTE_BYTES).length);
+  if (text.length <= length) return { output: whole || "(The tool answered nothing.)", images };
   const place = await kept({ name: `${name}.txt`, bytes: Buffer.from(whole) }, keep);
-  return { output: `${shown}\n(This is cut off. The whole: ${place})`, images };
+  return { output: `${wholeBeginning(text, length)}\n(This is cut off. The whole: ${place})`, images };
 }
 
 interface ReceivedFile {

@@ -138,6 +138,16 @@ test("a piece ends with a line, or at least with a whole figure, and a changed f
   expect(await run(read("rows.csv", next))).toEqual([expect.stringContaining(",31.5")]);
 });
 
+test("two contracts of sixty pages can be compared, since both stay in mind", async () => {
+  const { projectPath, runInSteps } = await threadWithModel();
+  const clauses = Array.from({ length: 2300 }, (_, at) => `${at}. 任何一方应在收到通知之日起支付26,182,998.30元。`);
+  const contract = clauses.join("\n").slice(0, 72_000);
+  for (const name of ["甲", "乙"]) writeFileSync(join(projectPath, name), contract);
+  const pieces = await runInSteps(["甲", "乙"].flatMap((name) => [0, 24_000, 48_000].map((at) => read(name, at))));
+  expect(pieces.map(({ length }) => length > 23_000)).toEqual(pieces.map(() => true));
+  expect(pieces).toHaveLength(6);
+});
+
 test("nobody is asked about a file that isn't there, and the model hears of similar ones that it may read", async () => {
   const { projectPath, run } = await threadWithModel();
   writeFileSync(join(projectPath, "2026年 采购合同(终稿).txt"), "一");

@@ -111,6 +111,20 @@ test("an agent gets the tools of its profile, and the page's answers", async () 
   expect(calls).toHaveLength(2);
 });
 
+test("found account numbers have no zeros in place of lost digits", async () => {
+  const matches = [
+    { address: "B2", value: 6.222021304012345e18 },
+    { address: "C2", value: 1204500.5 },
+  ];
+  const { connect } = await start({ callWorkbook: async () => reply({ result: { matches } }) });
+  const { client } = await connect("read_only");
+  const { content } = await client.callTool({ name: "find_cells", arguments: { query: "2" } });
+  const told = "6.22202130401235E+18 (digits after the 15th are lost)";
+  expect(content).toEqual([
+    { type: "text", text: JSON.stringify({ matches: [{ ...matches[0], value: told }, matches[1]] }) },
+  ]);
+});
+
 test("what goes wrong is told in words that help, and in no others", async () => {
   const answers = [
     () => reply({ ok: false, error: { code: "XLSX_PLAN_REFUSED", message: "No such sheet" }, result: { done: 1 } }),

@@ -5,6 +5,7 @@ import {
   type RichRun,
   type WorkbookRangeRequest,
   type WorkbookRangeResult,
+  type WorkbookRecalcResult,
 } from "../../shared/workbook/index.ts";
 import { awaitsResult, type OpenedWorkbook, shownText } from "../file/index.ts";
 
@@ -14,6 +15,8 @@ export interface SeenCell {
   readonly row: number;
   readonly column: number;
   readonly text: string;
+  /** The value if it is a number. */
+  readonly number?: number;
   /** The cell's text in runs of the same format. */
   readonly rich?: readonly RichRun[];
   readonly isStruck?: true;
@@ -41,7 +44,7 @@ export interface SeenCells {
 
 /** The cells of a sheet by their positions. */
 interface Results {
-  readonly texts: Map<number, string>;
+  readonly cells: Map<number, WorkbookRecalcResult["cells"][number]>;
   readonly old: Set<number>;
 }
 
@@ -60,9 +63,8 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: nu
     const renewed = await calculation.renew(book, ranges, maxMs).catch(() => undefined);
     isComplete = renewed?.isCutShort === false;
     if (!renewed) return sheets;
-    const resultsOf = (id: string) => getOrCreate(sheets, id, (): Results => ({ texts: new Map(), old: new Set() }));
-    for (const { sheetId, row, column, formatted } of renewed.cells)
-      resultsOf(sheetId).texts.set(cellKey(row, column), formatted);
+    const resultsOf = (id: string) => getOrCreate(sheets, id, (): Results => ({ cells: new Map(), old: new Set() }));
+    for (const cell of renewed.cells) resultsOf(cell.sheetId).cells.set(cellKey(cell.row, cell.column), cell);
     for (const { sheetId, row, column } of renewed.outdated) resultsOf(sheetId).old.add(cellKey(row, column));
     return sheets;
   }
@@ -72,15 +74,18 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: nu
     async read({ sheetId, range }) {
       const { cells, rows, merges, autoFilter } = book.readRange({ sheetId, range });
       if (isOfToday || cells.some((cell) => awaitsResult(cell, book.file))) results ??= await calculate();
-      const { texts, old } = results?.get(sheetId) ?? {};
+      const { cells: renewed, old } = results?.get(sheetId) ?? {};
       const seen = cells.map((cell): SeenCell => {
         const { row, column, formula = "", rich, styleIndex = 0 } = cell;
         const key = cellKey(row, column);
-        const text = texts?.get(key) ?? (awaitsResult(cell, book.file) ? formula : shownText(cell, book.file));
+        const result = renewed?.get(key);
+        const text = result?.formatted ?? (awaitsResult(cell, book.file) ? formula : shownText(cell, book.file));
+        const number = result ? result.number : cell.value;
         return {
           row,
           column,
           text,
+          ...(typeof number === "number" && { number }),
           ...(rich && { rich }),
           ...(book.file.styles[styleIndex]?.strikethrough && { isStruck: true }),
           ...(old?.has(key) && { isOld: true }),

@@ -6,12 +6,6 @@ const MAX_DECIMALS = 10;
 /** The most characters of a number without a format in a column that is fitted to its content. */
 export const GENERAL_CHARACTERS = 11;
 
-/** The precision of numbers. Further digits are only rounding errors. */
-const SIGNIFICANT_DIGITS = 15;
-
-/** The complete text of a number without a format. */
-export const generalText = (value: number) => String(Number(value.toPrecision(SIGNIFICANT_DIGITS))).toUpperCase();
-
 /** The text of a number without a format, shortened to the given number of characters. */
 export function generalDisplayWithin(value: number, width: number): string {
   if (!Number.isFinite(value)) return String(value);

@@ -7,13 +7,13 @@ import {
   type ISheetLocation,
   SheetInterceptorService,
 } from "@univerjs/sheets";
-import { formattedText, numberColor, shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
+import { formattedText, numberColor, shownNumber, storedDigits } from "../../../xlsx-runtime/numbers/index.ts";
 import { type GridRuntime, hasContent, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
 import { isReadToDraw, patchDrawing } from "./as-drawn.ts";
 import { offerFullContent } from "./edited-content.ts";
 import { padWithFillCharacter } from "./fill-characters.ts";
-import { generalDisplayWithin, generalText } from "./general.ts";
+import { generalDisplayWithin } from "./general.ts";
 import { installTypedNumbers } from "./typed-numbers.ts";
 
 /** This priority runs it after the grid's own formatting. */
@@ -61,7 +61,7 @@ function shownIn(cell: ICellData, location: ISheetLocation, date1904: boolean): 
   }
   // This is a fast path, since short numbers always fit, and most are short.
   if (String(raw.v).length <= 4) return undefined;
-  if (!isReadToDraw()) return { text: generalText(raw.v) };
+  if (!isReadToDraw()) return { text: storedDigits(raw.v) };
   const measure = measureWith(style);
   const width = widthOf(location) - MARGIN;
   const room = Math.max(1, Math.floor(width / measure("0")));

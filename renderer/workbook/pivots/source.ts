@@ -1,7 +1,7 @@
 import type { CellArea, CellPosition } from "../../../shared/workbook/index.ts";
 import { DAYS_FROM_1900 } from "../../../xlsx-runtime/formulas/index.ts";
-import { readPlainNumber, readTypedNumber, shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
-import { numberText, type PlanTarget, sheetOf, sizeOf } from "../plans/index.ts";
+import { readPlainNumber, readTypedNumber, shownNumber, storedDigits } from "../../../xlsx-runtime/numbers/index.ts";
+import { type PlanTarget, sheetOf, sizeOf } from "../plans/index.ts";
 import type { AreaCells } from "../reading/index.ts";
 import type { SourceCell } from "./compute.ts";
 
@@ -31,7 +31,7 @@ export function headingAt(
   if (typeof value === "boolean") return String(value).toUpperCase();
   if (typeof value !== "number") return value ?? "";
   const format = cells.formatAt(row, column) ?? "General";
-  const shown = (format !== "General" && shownNumber(format, value, date1904)) || numberText(value);
+  const shown = (format !== "General" && shownNumber(format, value, date1904)) || storedDigits(value);
   if (known.some((name) => keyOf(name) === keyOf(shown))) return shown;
   return known.find((name) => isNameOf(name, value, date1904)) ?? shown;
 }

@@ -1,14 +1,10 @@
 import type { CellScalar } from "../../../shared/workbook/index.ts";
+import { toldNumber } from "../../../xlsx-runtime/numbers/index.ts";
 import type { CellRecord } from "../reading/index.ts";
-
-/** The text of a number with fifteen digits. Beyond these, there are only rounding errors. */
-export function numberText(value: number): string {
-  return String(Number(value.toPrecision(15)));
-}
 
 function scalarText(value: CellScalar): string {
   if (value === null) return "(empty)";
-  if (typeof value === "number") return numberText(value);
+  if (typeof value === "number") return toldNumber(value);
   // Quotes distinguish the text "5" from the number.
   return typeof value === "string" ? JSON.stringify(value) : String(value).toUpperCase();
 }

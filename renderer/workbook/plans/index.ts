@@ -24,7 +24,7 @@ export {
   sheetOf,
 } from "./applying/target.ts";
 export { describeReplaced, formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
-export { assertExpected, cellText, numberText } from "./cell-text.ts";
+export { assertExpected, cellText } from "./cell-text.ts";
 export { checkPlan } from "./check-plan.ts";
 export { type CellPlace, MOVES_CELLS, placesAfter } from "./places-after.ts";
 export { enteredCell, isDigits, plannedCell } from "./planned-cell.ts";

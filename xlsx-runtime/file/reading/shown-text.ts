@@ -1,10 +1,7 @@
 import type { CellStyle, WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
-import { formattedText, shownNumber } from "../../numbers/index.ts";
+import { formattedText, shownNumber, storedDigits } from "../../numbers/index.ts";
 
-/** The number of significant digits in a number. Further ones are rounding errors. */
-const SIGNIFICANT_DIGITS = 15;
-
-/** A cell's text as a person sees it, in its number format. */
+/** A cell's text as a person sees it, in its number format. A number without a format has all of its digits. */
 export function shownText(
   { value, styleIndex = 0 }: Pick<WorkbookCellRecord, "value" | "styleIndex">,
   {
@@ -16,5 +13,5 @@ export function shownText(
   const code = styles[styleIndex]?.numberFormat;
   if (typeof value !== "number") return (code && value ? formattedText(code, value) : undefined) ?? value ?? "";
   const text = code && code !== "General" ? shownNumber(code, value, date1904) : undefined;
-  return text ?? String(Number(value.toPrecision(SIGNIFICANT_DIGITS)));
+  return text ?? storedDigits(value);
 }

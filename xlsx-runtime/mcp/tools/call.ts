@@ -3,6 +3,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import { TELLS_CHANGES, UNCHANGED } from "../../../shared/agent-tools/index.ts";
 import { isXlsxToolName, type XlsxAgentReplyEnvelope, xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
+import { lostDigitsRemark, toldNumber } from "../../numbers/index.ts";
 import type { Caller } from "../callers.ts";
 import { failureForAgent } from "../failures.ts";
 import type { XlsxMcpHost } from "../host.ts";
@@ -51,6 +52,10 @@ function said(text: string, isError = false): CallToolResult {
   return { content: [{ type: "text", text }], ...(isError && { isError }) };
 }
 
+/** Values of cells are numbers in JSON. Those that have lost digits are told as texts, since JSON would invent some. */
 function textOf(result: unknown): string {
-  return typeof result === "string" ? result : (JSON.stringify(result) ?? "");
+  if (typeof result === "string") return result;
+  const told = (_: string, value: unknown) =>
+    typeof value === "number" && lostDigitsRemark(value) ? toldNumber(value) : value;
+  return JSON.stringify(result, told) ?? "";
 }

@@ -11,6 +11,7 @@ import {
   type WorkbookFile,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
+import { lostDigitsRemark } from "../../numbers/index.ts";
 import { filteredAreas, liesBelowHeadings } from "../filtered-areas.ts";
 import type { SeenCell, SeenCells } from "../seen-cells.ts";
 import { filterLines } from "./filters.ts";
@@ -89,5 +90,8 @@ function rowTexts(cells: readonly SeenCell[], merged: ReadonlyMap<number, CellAr
 function cellText(cell: SeenCell, merged: CellArea | undefined): string {
   const words = cellPictureId(cell.text) ? "[Picture]" : inOneLine(markedText(cell));
   if (!words) return "";
-  return words + (merged ? ` (merged ${areaAddress(merged)})` : "") + (cell.isOld ? " (as of the last save)" : "");
+  const lost = cell.number === undefined ? "" : lostDigitsRemark(cell.number);
+  return (
+    words + lost + (merged ? ` (merged ${areaAddress(merged)})` : "") + (cell.isOld ? " (as of the last save)" : "")
+  );
 }

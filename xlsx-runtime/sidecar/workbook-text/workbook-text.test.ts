@@ -63,6 +63,19 @@ test.each([
   expect(await workbookText(smallWorkbook(sheets, { after }), "a.xlsx")).toContain(`1 | ${result}\n\n# 一月`);
 });
 
+test.each([
+  ["6222021304012345678", 0, "6.22202130401235E+18 (digits after the 15th are lost)"],
+  ["3.2050419880307E+17", 1, "320504198803070000 (digits after the 15th are lost)"],
+  ["6225880137312345", 0, "6225880137312345"],
+  ["6.02E+23", 0, "6.02E+23"],
+  ["123456789012345", 0, "123456789012345"],
+])("the number %s in the format %i is told with the digits that it has", async (value, format, told) => {
+  const rows = `<row r="1"><c r="A1" s="${format}"><v>${value}</v></c>${formula("B1", "A1")}</row>`;
+  const styles = mainXml("styleSheet", '<cellXfs><xf numFmtId="0"/><xf numFmtId="1"/></cellXfs>');
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
+  expect(await workbookText(smallWorkbook([{ rows }], { parts }), "a.xlsx")).toContain(`1 | ${told} | `);
+});
+
 test("struck-out prices and powers don't run into what stands beside them", async () => {
   const run = (text: string, look = "") => `<r><rPr>${look}</rPr><t>${text}</t></r>`;
   const price = run("99", "<strike/>") + run("000", "<b/><strike/>") + run("88000");

@@ -14,7 +14,7 @@ import {
   shownText,
   type WorkbookReading,
 } from "../../../../xlsx-runtime/file/portable.ts";
-import { formattedText } from "../../../../xlsx-runtime/numbers/index.ts";
+import { formattedText, MAX_DIGITS } from "../../../../xlsx-runtime/numbers/index.ts";
 import {
   type PreviewCell,
   type PreviewChart,
@@ -83,10 +83,12 @@ interface SheetSource {
 const isSeenWhenEmpty = (style: CellStyle | undefined) =>
   Boolean(style?.fillColor ?? style?.borderTop ?? style?.borderBottom);
 
-/** Rounds a number without a format to the digits that fit into the column. */
+/** Rounds a number without a format to the digits that fit into the column. Spreadsheets show six of a long number. */
 function rounded({ value, styleIndex = 0 }: WorkbookCellRecord, { styles }: WorkbookReading["contents"]) {
   const hasFormat = (styles[styleIndex]?.numberFormat ?? "General") !== "General";
-  return typeof value !== "number" || hasFormat || Number.isInteger(value) ? value : Number(value.toPrecision(10));
+  if (typeof value !== "number" || hasFormat) return value;
+  if (Math.abs(value) >= 10 ** MAX_DIGITS) return Number(value.toPrecision(6));
+  return Number.isInteger(value) ? value : Number(value.toPrecision(10));
 }
 
 /** The index is left out if there is no format, since JSON has no undefined items. */

@@ -61,6 +61,13 @@ test("statistics tell numbers from texts, and stop telling values apart when the
   );
 });
 
+test("a frequent account number is told without zeros for lost digits", () => {
+  const collector = collectValueStatistics();
+  collector.add(6.222021304012345e18);
+  const value = "6.22202130401235E+18 (digits after the 15th are lost)";
+  expect(collector.finish(1).topValues).toEqual([{ value, count: 1 }]);
+});
+
 test("formats in words", () => {
   expect(describeFormat({ wrapText: true, fillColor: "#FFEE00", bold: true })).toBe("bold, fill #FFEE00, wrap");
   expect(describeFormat({})).toBe("(none)");

@@ -1,6 +1,6 @@
 import { shortened } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import { numberText } from "../../plans/index.ts";
+import { toldNumber } from "../../../../xlsx-runtime/numbers/index.ts";
 
 /** The largest number of distinct values that are counted. More would take more memory than the answer is worth. */
 export const DISTINCT_VALUE_CAP = 50_000;
@@ -20,6 +20,12 @@ export interface ValueStatistics {
   readonly dates?: { readonly count: number; readonly first: string; readonly last: string };
   /** The most frequent value is the first one. */
   readonly topValues: readonly { readonly value: string; readonly count: number }[];
+}
+
+/** The text of a value from its type and value. */
+function valueText(key: string): string {
+  const text = key.slice(key.indexOf(":") + 1);
+  return key.startsWith("number:") ? toldNumber(Number(text)) : text;
 }
 
 interface StatisticsCollector {
@@ -86,7 +92,7 @@ export function collectValueStatistics(): StatisticsCollector {
       topValues: [...(counts ?? [])]
         .sort(([, a], [, b]) => b - a)
         .slice(0, Math.max(0, top))
-        .map(([key, count]) => ({ value: key.slice(key.indexOf(":") + 1), count })),
+        .map(([key, count]) => ({ value: valueText(key), count })),
     }),
   };
 }
@@ -97,18 +103,18 @@ export function formatValueStatistics(range: string, statistics: ValueStatistics
   const { distinct, average, min, max, dates } = statistics;
   const lines = [
     `Statistics for ${range}:`,
-    `- cells: ${numberText(statistics.cells)}, non-empty: ${numberText(statistics.nonEmpty)}`,
-    `- distinct values: ${distinct === null ? `more than ${DISTINCT_VALUE_CAP} (tracking stopped)` : numberText(distinct)}`,
+    `- cells: ${toldNumber(statistics.cells)}, non-empty: ${toldNumber(statistics.nonEmpty)}`,
+    `- distinct values: ${distinct === null ? `more than ${DISTINCT_VALUE_CAP} (tracking stopped)` : toldNumber(distinct)}`,
   ];
   if (average !== null && min !== null && max !== null)
     lines.push(
-      `- numeric cells: ${numberText(statistics.numericCount)}, sum: ${numberText(statistics.sum)}, average: ${numberText(average)}, min: ${numberText(min)}, max: ${numberText(max)}`,
+      `- numeric cells: ${toldNumber(statistics.numericCount)}, sum: ${toldNumber(statistics.sum)}, average: ${toldNumber(average)}, min: ${toldNumber(min)}, max: ${toldNumber(max)}`,
     );
-  if (dates) lines.push(`- dates: ${numberText(dates.count)}, from ${dates.first} to ${dates.last}`);
+  if (dates) lines.push(`- dates: ${toldNumber(dates.count)}, from ${dates.first} to ${dates.last}`);
   const listed = statistics.topValues.slice(0, Math.max(0, top));
   if (listed.length > 0) lines.push("- top values by frequency:");
   for (const { value, count } of listed) {
-    lines.push(`  ${shortened(value, SHOWN_VALUE_LENGTH)}: ${numberText(count)}`);
+    lines.push(`  ${shortened(value, SHOWN_VALUE_LENGTH)}: ${toldNumber(count)}`);
   }
   return lines.join("\n");
 }

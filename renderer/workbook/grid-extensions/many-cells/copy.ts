@@ -17,6 +17,7 @@ import { type IDiscreteRange, SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
 import { wholeNumbers } from "../../../../shared/index.ts";
 import { areasTouch, type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { storedDigits } from "../../../../xlsx-runtime/numbers/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
 import {
   carryAlong,
@@ -122,7 +123,7 @@ function* gather(
     if (cell?.v === undefined || cell.v === null) return cell?.p ? shownText(sheet, row, column) : "";
     const pattern = lookOf(cell, row, column)?.n?.pattern;
     const isPlain = !cell.p && cell.t !== CellValueType.BOOLEAN && (!pattern || pattern === "General");
-    if (isPlain) return String(typeof cell.v === "number" ? Number(cell.v.toPrecision(15)) : cell.v);
+    if (isPlain) return typeof cell.v === "number" ? storedDigits(cell.v) : String(cell.v);
     if (cell.p || typeof cell.s !== "string") return shownText(sheet, row, column);
     const key = `${cell.s} ${cell.t} ${cell.v}`;
     const text = known.get(key) ?? shownText(sheet, row, column);
