@@ -354,6 +354,23 @@ test("a line chart's words are judged by what is behind the chart, and not by it
   expect(auditSlideLayout(rendered(opened)[0]!, { paint }).filter((issue) => issue.includes("contrast"))).toEqual([]);
 });
 
+test.each([
+  ["stacked bars", "barStacked"],
+  ["an area", "area"],
+])("numbers on %s are judged by the colour that is painted there", async (_, kind) => {
+  const [x, y, cx, cy] = inEmu([100, 100, 800, 500]);
+  const series = [{ name: "S", values: [3, 5, 4] }];
+  const look = { seriesColors: ["#14213D"], dataLabels: true, offset: { x, y, cx, cy } };
+  const chart = { op: "addChart", target: { slide: 0 }, kind, categories: ["a", "b", "c"], series, ...look };
+  const { opened } = await applyOps(deckOf([[]]), chart);
+  const findingsOn = (level: number) => {
+    const rgba = new Uint8ClampedArray(4 * 480 * 270).map((_, at) => (at % 4 === 3 ? 255 : level));
+    return auditSlideLayout(rendered(opened)[0]!, { paint: () => ({ width: 480, height: 270, rgba }) });
+  };
+  expect(findingsOn(45)).toEqual([]);
+  expect(findingsOn(240)).toEqual([expect.stringMatching(/^Low contrast: e_\d+\(chart\) text/)]);
+});
+
 test("the values of neighbouring bars that cross at half a line's height are crowded", async () => {
   const [x, y, cx, cy] = inEmu([0, 0, 500, 400]);
   const values = [12680, 13240, 13800];

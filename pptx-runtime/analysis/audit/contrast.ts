@@ -7,11 +7,13 @@ import { holdsPoint, rectGap, rightOf, unionRect } from "../rectangles.ts";
 import { bestBy, median } from "../tally.ts";
 import { type AuditEntry, collectEntries, decorationLayers, type Layer, seenBounds, wordRects } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
-import { colorBeneath, isOnUneven, pageColor } from "./paint.ts";
-import { type GroundAt, type PaintPage, paintedGround } from "./painted-ground.ts";
+import { colorBeneath, isOnUneven, pageColor, pointInPolygon } from "./paint.ts";
+import { areasBeneathLabels, type GroundAt, labelBox, type PaintPage, paintedGround } from "./painted-ground.ts";
 import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
 
 const LOW_CONTRAST = 1.5;
+/** The same for the numbers on a chart's bars, slices and areas, which are smaller than most texts. */
+const ON_MARK_CONTRAST = 2;
 const LOW_CONTRAST_SHARE = 0.04;
 const LOW_CONTRAST_MIN_WIDTH_PX = 4;
 /**
@@ -33,9 +35,6 @@ const EASY_CONTRAST = 4.5;
 const AS_GOOD = 0.93;
 const HALF = 0.5;
 
-/** The minimum width of a letter. */
-const HALF_EM = 0.5;
-
 interface Sample {
   readonly x: number;
   readonly source: string;
@@ -44,6 +43,7 @@ interface Sample {
   readonly ratio: number;
   /** Whether the background was determined from the rendered page, because it has several colours. */
   readonly isSeen?: boolean;
+  readonly isOnMark?: boolean;
 }
 
 export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEntry[], paint?: PaintPage): AuditIssue[] {
@@ -81,23 +81,23 @@ export function colorBehind(slide: RenderSlide, id: string): string | undefined 
   return colorBeneath(layers, entry.x + entry.w / 2, entry.y + entry.h / 2, pageColor(slide.background));
 }
 
-/** The texts beside the plot of a chart, such as its legend, each with its own background. */
+/** The texts of a chart, each with its own background. */
 function chartWords(entry: AuditEntry): AuditEntry[] {
   const { node, x, y } = entry;
   if (node.type !== "chart") return [];
   const marks = [...node.bars, ...(node.wedges ?? []).map(boxOfWedge), ...(node.plotRect?.fill ? [node.plotRect] : [])];
-  const beside = node.labels.filter(
-    (label) => label.text.trim() && !label.rotationDeg && !marks.some((mark) => holdsPoint(mark, label.x, label.y)),
-  );
-  const textRuns = beside.map(({ text, fontSizePx, color, ...at }) => ({
-    x: x + at.x,
-    y: y + at.y,
-    w: Math.max(1, HALF_EM * text.length) * fontSizePx,
-    h: fontSizePx,
-    color,
-    paragraph: 0,
-    source: "chart",
-  }));
+  const areas = areasBeneathLabels(node);
+  const textRuns = node.labels
+    .filter((label) => label.text.trim() && !label.rotationDeg)
+    .map((label) => {
+      const place = labelBox(label);
+      const middle = [place.x + place.w / 2, place.y + place.h / 2] as const;
+      const isOnMark =
+        marks.some((mark) => holdsPoint(mark, ...middle)) ||
+        areas.some(({ points }) => pointInPolygon(points, ...middle));
+      const { color } = label;
+      return { ...place, x: x + place.x, y: y + place.y, color, isOnMark, paragraph: 0, source: "chart" };
+    });
   const { id, sourceId, box, bgFill: fill = { kind: "none" } } = node;
   return [{ ...entry, shape: { type: "shape", id, sourceId, box, fill }, textRuns }];
 }
@@ -201,11 +201,16 @@ function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], backgrou
   const samples: Sample[] = [];
   const backgroundColor = pageColor(background);
   for (const run of textRuns) {
-    const { color, source, highlight } = run;
+    const { color, source, highlight, isOnMark } = run;
     const [y, inset] = [run.y + SAMPLE_ROW * run.h, SAMPLE_INSET * run.w];
     const ratios = new Map<string, number>();
     for (let x = run.x + inset; x < rightOf(run) - inset; x += SAMPLE_STEP_PX) {
       const spot = { x, source, color };
+      if (isOnMark) {
+        const beneath = groundAt?.(x, y);
+        if (beneath) samples.push({ ...spot, beneath, ratio: contrast(color, beneath), isOnMark });
+        continue;
+      }
       const seen = groundAt && !highlight && isOnUneven(layers, x, y, background) ? groundAt(x, y) : undefined;
       if (seen) {
         samples.push({ ...spot, beneath: seen, ratio: contrast(color, seen), isSeen: true });
@@ -233,7 +238,9 @@ function contrast(color: string, beneath: string): number {
 }
 
 function finding(label: string, samples: readonly Sample[]): AuditIssue[] {
-  const low = samples.filter(({ ratio, isSeen }) => ratio < (isSeen ? UNEVEN.contrast : LOW_CONTRAST));
+  const leastOf = ({ isSeen, isOnMark }: Sample) =>
+    isOnMark ? ON_MARK_CONTRAST : isSeen ? UNEVEN.contrast : LOW_CONTRAST;
+  const low = samples.filter((sample) => sample.ratio < leastOf(sample));
   const worst = bestBy(low, ({ ratio }) => -ratio);
   const share = low.length / samples.length;
   if (!worst || share < (worst.isSeen ? UNEVEN.share : LOW_CONTRAST_SHARE)) return [];

@@ -34,6 +34,8 @@ export interface RunRect extends PxRect {
   readonly highlight?: string | undefined;
   /** Whether the run has full-width characters, which fill their boxes. */
   readonly isWide?: boolean;
+  /** Whether it is a label on a bar, slice or area of a chart, whose colour only the rendered page tells. */
+  readonly isOnMark?: boolean;
   readonly paragraph: number;
   /** The paragraph's run that the word comes from, the same however the text wraps. */
   readonly source: string;

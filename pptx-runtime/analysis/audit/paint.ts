@@ -98,7 +98,7 @@ export function isFreeform({ shape }: Layer): boolean {
 }
 
 /** Tells whether a point is in a polygon, by the even-odd rule. */
-function pointInPolygon(points: readonly number[], x: number, y: number): boolean {
+export function pointInPolygon(points: readonly number[], x: number, y: number): boolean {
   let isInside = false;
   let [fromX = 0, fromY = 0] = points.slice(-2);
   for (let at = 0; at + 1 < points.length; at += 2) {

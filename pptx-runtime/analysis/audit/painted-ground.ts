@@ -1,7 +1,8 @@
 /** Reads the colours behind the words of a page from its picture, since no file tells the colours of a photograph. */
 import { rgbToHex } from "../../../ooxml/drawing/portable.ts";
-import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import type { ChartLabel, ChartRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+import { pointInPolygon } from "./paint.ts";
 
 /** Renders a page as pixels, with four bytes for each. Undefined if rendering isn't possible. */
 export type PaintPage = (
@@ -14,6 +15,8 @@ export type GroundAt = (x: number, y: number) => string | undefined;
 
 const WIDTH_PX = 480;
 const OPAQUE = 255;
+/** The usual width of a letter. */
+const HALF_EM = 0.5;
 
 /** The page is rendered when the first colour is requested. */
 export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
@@ -29,10 +32,21 @@ export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
   };
 }
 
+/** The place of a chart's label in its chart. The width is an estimate. */
+export function labelBox({ text, x, y, fontSizePx }: ChartLabel): PxRect {
+  return { x, y, w: Math.max(1, HALF_EM * text.length) * fontSizePx, h: fontSizePx };
+}
+
+/** The areas of a chart on which labels lie. Many markers are polygons, too, but labels stand beside them. */
+export function areasBeneathLabels({ labels, polylines }: ChartRenderNode): ChartRenderNode["polylines"] {
+  const middles = labels.map(labelBox).map(({ x, y, w, h }) => [x + w / 2, y + h / 2] as const);
+  return polylines.filter(({ fill, points }) => fill && middles.some((middle) => pointInPolygon(points, ...middle)));
+}
+
 function withoutWords(node: RenderNode): RenderNode {
   if (node.type === "group") return { ...node, children: node.children.map(withoutWords) };
   // Lines are drawn through their labels, and aren't what these stand on.
-  if (node.type === "chart") return { ...node, labels: [], polylines: [], markers: [] };
+  if (node.type === "chart") return { ...node, labels: [], polylines: areasBeneathLabels(node), markers: [] };
   if (node.type === "table") return { ...node, cells: node.cells.map(({ text: _, ...cell }) => cell) };
   if (!isShapeNode(node)) return node;
   const { text: _, ...bare } = node;

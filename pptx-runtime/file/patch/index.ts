@@ -56,7 +56,7 @@ export {
 export { continuedRuns } from "./text/continued-runs.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, patchEaSlot, patchFontSlots, slotsXml } from "./text/font-slots.ts";
-export { adoptSampleFormat } from "./text/level-styles.ts";
+export { adoptSampleFormat, withRunFormat } from "./text/level-styles.ts";
 export { setInLike } from "./text/line-start.ts";
 export { patchElementPPr } from "./text/paragraph-patch.ts";
 export { generateParagraphXml } from "./text/paragraph-xml.ts";

@@ -125,13 +125,18 @@ function cellLooksOf(column: Column, others: readonly Column[]): Looks | undefin
     // A dash among dates, for example, can be aligned like a number, which the new cell beside it isn't.
     return new Set(alignsOf(nearest)).size > 1 ? { like, format: { align: alignOf(nearest) } } : { like };
   }
-  const sides = new Set(others.filter((other) => other !== labels).map(alignOf));
-  if (sides.size === 1 && sides.has("center")) return { like };
+  const [side, another] = new Set(others.filter((other) => other !== labels).map(alignOf));
+  // Where figures are at the left, new ones are as well.
+  const hasPeers = isFigures(column) && others.some(isFigures);
+  if (!another && (side === "center" || hasPeers)) return { like };
   if (labels && likeness(column, labels) >= SAME_KIND) return { like, format: { align: alignOf(labels) } };
-  const isFigures = kindsOf(column)
+  return { like, format: { align: isFigures(column) ? "right" : "left" } };
+}
+
+function isFigures(column: Column): boolean {
+  return kindsOf(column)
     .filter(Boolean)
     .every((kind) => kind !== "words");
-  return { like, format: { align: isFigures ? "right" : "left" } };
 }
 
 /** Tells whether the first column names the rows in looks of its own. */

@@ -1,21 +1,25 @@
 /** The values that a new chart shows at its marks. */
 
 import { contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
+import { solidFillXml } from "../../patch/index.ts";
 import { chartTag, numFmtXml, settingsXml, textLookXml } from "./fragments.ts";
-import { type NewChartContent, type NewChartKind, showsShares } from "./new-chart.ts";
+import { type NewChartContent, type NewChartKind, PIE_KINDS, seriesColor, showsShares } from "./new-chart.ts";
 
 const NOTHING = { showLegendKey: 0, showVal: 0, showCatName: 0, showSerName: 0, showPercent: 0, showBubbleSize: 0 };
 const VALUES_ONLY = settingsXml({ ...NOTHING, showVal: 1 });
 const SHARES_ONLY = settingsXml({ ...NOTHING, showPercent: 1 });
 
 /**
- * The position of pie labels. Without one, an application may move them off their slices. A doughnut's labels must not
- * have any.
+ * The position of labels for the kinds of charts whose labels lie on the marks. Without one, an application may move
+ * those of a pie off their slices. The labels of doughnuts and areas must not have any.
  */
-const ON_THE_SLICE: Partial<Record<NewChartKind, string>> = {
+const ON_THE_MARK: Partial<Record<NewChartKind, string>> = {
   pie: settingsXml({ dLblPos: "ctr" }),
   pie3D: settingsXml({ dLblPos: "ctr" }),
   doughnut: "",
+  barStacked: "",
+  barPercentStacked: "",
+  area: "",
 };
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
 const READABLE_CONTRAST = 4.5;
@@ -49,18 +53,31 @@ export function lineLabelsXml(chart: NewChartContent, series: number): string {
   return chartTag("dLbls", ...labels, format, settingsXml({ dLblPos: "t" }), VALUES_ONLY);
 }
 
-/** The labels of slices. Those on which the chart's text colour wouldn't be readable get a colour of their own. */
-export function sliceLabelsXml(chart: NewChartContent, series: number): string {
+/**
+ * The labels of a series that lie on its marks. Where the chart's text colour wouldn't be readable, they get a colour of
+ * their own.
+ */
+export function markLabelsXml(chart: NewChartContent, series: number): string {
   const { kind, dataLabels, pointColors, labelLook } = chart;
-  const textColor = labelLook?.color ?? chart.textColor;
-  const { format, shown } = contentOf(chart);
-  const position = ON_THE_SLICE[kind];
+  const position = ON_THE_MARK[kind];
   if (!dataLabels || position === undefined) return "";
-  const labels = (pointColors?.[series] ?? []).flatMap((slice, idx) => {
-    const ground = luminance(slice ?? "");
-    if (ground === undefined || contrastRatio(textColor || BLACK, ground) >= READABLE_CONTRAST) return [];
-    const color = contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;
-    return chartTag("dLbl", settingsXml({ idx }), format, textLookXml({ ...labelLook, color }), position, shown);
+  const usual = labelLook?.color ?? chart.textColor ?? BLACK;
+  const mark = PIE_KINDS.includes(kind) ? undefined : seriesColor(chart, series);
+  const shared = readableOn(mark, usual);
+  const { format, shown } = contentOf(chart);
+  // The labels at both ends of an area reach over its edge, so they bring its colour along.
+  const box = kind === "area" && mark ? chartTag("spPr", solidFillXml(mark)) : "";
+  const look = (color: string) => format + box + textLookXml(color === usual ? labelLook : { ...labelLook, color });
+  const labels = (pointColors?.[series] ?? []).flatMap((point, idx) => {
+    const color = readableOn(point ?? mark, usual);
+    return color === shared ? [] : chartTag("dLbl", settingsXml({ idx }), look(color), position, shown);
   });
-  return labels.length > 0 ? chartTag("dLbls", ...labels, format, textLookXml(labelLook), shown) : "";
+  return labels.length > 0 || shared !== usual || box ? chartTag("dLbls", ...labels, look(shared), shown) : "";
+}
+
+/** The usual text colour if it can be read on a mark, or else white or black. */
+function readableOn(mark: string | undefined, usual: string): string {
+  const ground = luminance(mark ?? "");
+  if (ground === undefined || contrastRatio(usual, ground) >= READABLE_CONTRAST) return usual;
+  return contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;
 }

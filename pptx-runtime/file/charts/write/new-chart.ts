@@ -1,4 +1,5 @@
 /** The description of a new chart. */
+import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
 import { roundTo, sumOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartTextLook, EmuRect } from "../../model/index.ts";
 
@@ -96,6 +97,11 @@ export interface NewChartContent extends NewChartData {
 export interface NewChartSpec extends NewChartContent {
   /** The frame on the slide. */
   readonly offset: EmuRect;
+}
+
+/** The colour of a series. Empty if the application chooses it. */
+export function seriesColor({ seriesColors }: NewChartContent, index: number): string | undefined {
+  return seriesColors?.[index] ?? DEFAULT_ACCENTS[index % DEFAULT_ACCENTS.length];
 }
 
 /** The X values of a scatter chart: the category as a number, or else its position counted from 1. */

@@ -1,13 +1,18 @@
 /** Builds the series of a new chart. Their formulas refer to the cells that `workbookBytes` writes. */
 
-import { DEFAULT_ACCENTS } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { solidFillXml } from "../../patch/index.ts";
 import { worksheetColumn } from "../worksheet.ts";
-import { lineLabelsXml, sliceLabelsXml } from "./data-labels.ts";
+import { lineLabelsXml, markLabelsXml } from "./data-labels.ts";
 import { chartTag, settingsXml, textTag } from "./fragments.ts";
-import { type NewChartContent, type NewChartKind, type NewChartSeries, scatterCoordinates } from "./new-chart.ts";
+import {
+  type NewChartContent,
+  type NewChartKind,
+  type NewChartSeries,
+  scatterCoordinates,
+  seriesColor,
+} from "./new-chart.ts";
 import { FIRST_SERIES_COLUMN, SHEET_NAME } from "./workbook.ts";
 
 const LINE_SERIES: ReadonlySet<NewChartKind> = new Set(["line", "scatter", "radar"]);
@@ -30,7 +35,7 @@ export function seriesXmls(chart: NewChartContent): string[] {
     if (chart.kind === "scatter") return chartTag("ser", head, domain, chartTag("yVal", numbers), STRAIGHT);
     const isLine = isInLinePlot(chart, index);
     const paint = serFillXml(chart, index) + (isLine ? markerXml(chart) : "") + dataPointsXml(chart, index);
-    const labels = isLine ? lineLabelsXml(chart, index) : sliceLabelsXml(chart, index);
+    const labels = isLine ? lineLabelsXml(chart, index) : markLabelsXml(chart, index);
     return chartTag("ser", head, paint, labels, domain, chartTag("val", numbers), isLine ? STRAIGHT : "");
   });
 }
@@ -60,8 +65,9 @@ function pointsXml(texts: readonly string[]): string {
   return settingsXml({ ptCount: texts.length }) + points.join("");
 }
 
-function serFillXml({ kind, series, seriesColors, lineScale = 1 }: NewChartContent, index: number): string {
-  const color = seriesColors?.[index] ?? DEFAULT_ACCENTS[index % DEFAULT_ACCENTS.length];
+function serFillXml(chart: NewChartContent, index: number): string {
+  const { kind, series, lineScale = 1 } = chart;
+  const color = seriesColor(chart, index);
   if (!color) return "";
   const fill = solidFillXml(color);
   const isStroked = LINE_SERIES.has(kind) || (kind === "comboBarLine" && index === series.length - 1);

@@ -154,6 +154,18 @@ it.each([
   expect(Array.from(own, (match) => match.slice(1))).toEqual(labels);
 });
 
+it.each(["barStacked", "barPercentStacked", "area"] as const)(
+  "the labels of a %s can be read on its series",
+  (kind) => {
+    const series = [{ values: [1, 2] }, { values: [3, 4] }];
+    const look = { seriesColors: ["#14213D", "#FCA311"], labelLook: { color: "#404040" }, dataLabels: true };
+    const xml = buildChartSpaceXml({ kind, categories: ["a", "b"], series, ...look });
+    const inks = Array.from(xml.matchAll(/<c:ser>.*?<\/c:ser>/gs), ([one]) => /<c:txPr>.*?val="(\w+)"/s.exec(one)?.[1]);
+    const shared = /<c:txPr>.*?val="(\w+)"/s.exec(xml.slice(xml.lastIndexOf("</c:ser>")))?.[1];
+    expect(inks.map((ink) => ink ?? shared)).toEqual(["FFFFFF", expect.stringMatching("404040|000000")]);
+  },
+);
+
 it.each([
   ["pie", [46, 31, 23], ["0%", "0", "1"]],
   ["doughnut", [46.5, 53.5], ["0.0%", "0", "1"]],

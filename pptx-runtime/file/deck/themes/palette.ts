@@ -1,7 +1,7 @@
 /**
- * Maps the explicit colours of a deck to a new theme. Each colour keeps its luminance, so that all contrasts stay the
- * same: readable text remains readable, and faint text remains faint. Only the hue changes to one of the theme's, as
- * long as colours that are seen together can still be told apart.
+ * Maps the explicit colours of a deck to a new theme. The deck's main colour becomes the theme's first accent, as far as
+ * text on it stays readable. Each other colour keeps its luminance, so that contrasts stay the same, and only gets one
+ * of the theme's hues, as long as colours that are seen together can still be told apart.
  */
 import {
   ACCENTS,
@@ -15,7 +15,7 @@ import {
   rgbToHex,
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
-import { clamp, groupBy, maxOf, minOf } from "../../../../shared/index.ts";
+import { clamp, groupBy, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 
 /** A variant of a theme colour, with its saturation and lightness. */
 export interface Shade {
@@ -41,8 +41,12 @@ const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
  * theme.
  */
 const KIN = 20;
+/** In degrees: the theme's colours with hues this close to its first accent may become the deck's main colour. */
+const HOME = 25;
 /** In degrees: a colour with a hue this close to one of the theme's gets that one. */
 const ALIKE = 35;
+/** A colour with this many times the chroma of another, such as orange beside brown, isn't alike. */
+const MUTED = 3;
 /** In degrees: the difference from which on a hue looks like another one, such as a greenish blue. */
 const SEEN_SHIFT = 15;
 /** The greatest differences between theme colours that are shades of one colour, in degrees and in saturation. */
@@ -69,9 +73,20 @@ const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
  * has colours with `louder` times their chroma. They stay muted, so that they don't compete with the strong ones.
  */
 const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
+/** How far the main colour may move to the luminance of the theme's, the most first. */
+const SHIFTS = [1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3, 0.2, 0.1];
+/** The luminance that is added to both colours in a contrast. */
+const DIMMEST = 0.05;
+/** The greatest contrast between two shades that people call by the same name, such as "yellow". */
+const SAME_NAME = 1.6;
+/** What a colour counts that is in no page's own content, but in its template. */
+const UNCOUNTED = 0.01;
 const STEPS = 12;
-/** The luminance on which black and white text have the same contrast. */
-const MIDDLE = 0.18;
+/**
+ * Luminances: fills usually have white text up to `white`, and on those up to `easy`, it is easy to read. On lighter
+ * fills, text is dark.
+ */
+const GROUND = { easy: 0.16, white: 0.4 };
 /** By which contrasts a colour may become lighter or darker where no hue tells it apart. */
 const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
 /** The same for tints as pale as `TINTED.pale`, which have to stay faint. */
@@ -87,8 +102,10 @@ interface Placed {
 
 /**
  * Returns the new colours by the old ones. Colours that aren't included stay as they are. Each list in `peers` has the
- * colours that are seen together in one role, such as the fills of a page, each as often as it occurs. The most
- * frequent colours are mapped first.
+ * colours that are seen together in one role, such as the fills of a page, each as often as it occurs.
+ *
+ * The deck's main hue becomes that of the theme's first accent. The other hues follow, the most frequent first, and
+ * greys remain greys.
  */
 export function movedPalette(
   all: readonly string[],
@@ -104,23 +121,33 @@ export function movedPalette(
     return saturation < QUIET.saturation && lightness > QUIET.darkest && loudest >= QUIET.louder * chromaOf(color);
   };
   const moved = new Map<string, Shade>();
+  const placed = new Map<string, Placed>([...kept].map((color) => [color, { color }]));
+  const place = (color: string, shade: Shade | undefined, family?: Family) => {
+    if (shade) moved.set(color, shade);
+    placed.set(color, { color: shade?.color ?? color, family });
+  };
   for (const [color] of byUse) {
     const slot = fixed.get(color);
-    if (slot) moved.set(color, shadeOf(slot, colors[slot] ?? color));
-    else if ((!isTinted(color) || isQuiet(color)) && colors.dk1) moved.set(color, greyOf(colors.dk1, color));
+    if (slot) place(color, shadeOf(slot, colors[slot] ?? color));
+    else if (!placed.has(color) && (!isTinted(color) || isQuiet(color))) place(color, greyOf(colors, color));
   }
-  const placed = new Map<string, Placed>([...moved, ...[...kept].map((color) => [color, { color }] as const)]);
+
   const sides = peers.map((side) => new Set(side));
   const families = familiesOf(colors);
-  const odd = oddFamilies(families);
-  for (const color of byHue(byUse.flatMap(([each]) => (placed.has(each) ? [] : each)))) {
+  const [main = [], ...others] = byHue(byUse.filter(([color]) => !placed.has(color)));
+  const homes = families.filter(([first]) => first && hueGap(first[1], colors.accent1 ?? first[1]) <= HOME);
+  const lights = lightsToward(main, families[0]);
+  for (const color of [...main, ...others.flat()]) {
+    const isMain = main.includes(color);
     const beside = new Set([...fixed.keys(), ...sides.flatMap((side) => (side.has(color) ? [...side] : []))]);
-    const light = luminance(color) ?? 0;
+    const light = lights.get(color) ?? luminance(color) ?? 0;
     const choiceAt = (family: Family, at = light) => {
       const shade = shadeAt(at, family);
+      const sharers = [...placed].flatMap(([other, now]) => (now.family === family ? other : []));
       const isOwn =
-        (hueGap(color, shade.color) <= ALIKE && !odd.includes(family)) ||
-        [...placed].some(([other, now]) => now.family === family && hueGap(color, other) <= KIN);
+        sharers.some((other) => hueGap(color, other) <= KIN) ||
+        (hueGap(color, shade.color) <= (sharers.length > 0 ? KIN : ALIKE) &&
+          MUTED * chromaOf(shade.color) >= chromaOf(color));
       const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
       const clarity = clarityOf(shade.color, color, beside, placed);
       return {
@@ -128,25 +155,64 @@ export function movedPalette(
         shade,
         clarity,
         isOwn,
-        isClear: clarity >= least,
+        isClear: clarity >= least && (isOwn || isMain || isNatural(family, at)),
         shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
       };
     };
-    const choices = families
+    const eligible = isMain ? homes : families;
+    const choices = eligible
       .map((family) => choiceAt(family))
-      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : 0));
+      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
     const isPale = hslOf(color)[2] > TINTED.pale;
     const steps = isPale ? PALE_STEPS : STEPS_APART;
-    const others = () => stepsFrom(light, steps).flatMap((at) => families.map((family) => choiceAt(family, at)));
-    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...others()];
+    const stepped = () => stepsFrom(light, steps).flatMap((at) => eligible.map((family) => choiceAt(family, at)));
+    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped()];
     const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
     const choice =
       all.find((one) => one.isClear) ??
-      (clearest && (isPale || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined);
-    if (choice) moved.set(color, choice.shade);
-    placed.set(color, { color: choice?.shade.color ?? color, family: choice?.family });
+      (clearest && (isPale || isMain || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined);
+    place(color, choice?.shade, choice?.family);
   }
   return moved;
+}
+
+/**
+ * The luminances of the main hue's colours, by these colours. The most frequent one becomes as light as the theme's
+ * colour, as far as text on all of them can still be read, and the others keep their order.
+ */
+function lightsToward(main: readonly string[], family: Family | undefined): Map<string, number> {
+  const strong = main.find((color) => hslOf(color)[2] <= TINTED.pale) ?? "";
+  const [from, to] = [luminance(strong), luminance(family?.[0]?.[1] ?? "")];
+  // Dark text on a light colour would be lost on the way to a dark one.
+  if (from === undefined || to === undefined || (from > GROUND.white && to <= GROUND.white)) return new Map();
+  const [level, aim] = [levelOf(from), levelOf(to)];
+  const shifts = SHIFTS.map((share) =>
+    main.map((color) => {
+      const old = luminance(color) ?? 0;
+      return { color, old, now: lightOf(bent(levelOf(old), level, level + share * (aim - level))) };
+    }),
+  );
+  const fit = shifts.find((lights) => lights.every(({ old, now }) => keepsText(old, now))) ?? [];
+  return new Map(fit.map(({ color, now }) => [color, now]));
+}
+
+/** Whether the text on a fill can still be read when the fill gets another luminance. */
+function keepsText(old: number, now: number): boolean {
+  return old <= GROUND.white ? now <= Math.max(old, GROUND.easy) : now > GROUND.white;
+}
+
+/** A luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */
+function levelOf(light: number): number {
+  return Math.log(light / DIMMEST + 1) / Math.log(1 / DIMMEST + 1);
+}
+
+function lightOf(level: number): number {
+  return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
+}
+
+/** Moves a level as `from` moves `to`, while black and white stay. */
+function bent(level: number, from: number, to: number): number {
+  return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
 }
 
 /**
@@ -167,15 +233,21 @@ function clarityOf(
   return minOf(shares, 1);
 }
 
-/** Groups colours with similar hues, so that each group is mapped before the next one takes its hue. */
-function byHue(colors: readonly string[]): string[] {
+/** Groups colours with similar hues. The group with the most colour on the pages comes first. */
+function byHue(counts: readonly (readonly [string, number])[]): string[][] {
   const leads: string[] = [];
-  const leadOf = (color: string) => {
+  const leadOf = ([color]: readonly [string, number]) => {
     const lead = leads.find((each) => hueGap(each, color) <= KIN);
     if (lead === undefined) leads.push(color);
     return lead ?? color;
   };
-  return [...groupBy(colors, leadOf).values()].flat();
+  const weightOf = (group: typeof counts) =>
+    sumOf(group.map(([color, count]) => (count + UNCOUNTED) * Math.sqrt(chromaOf(color))));
+  const groups = [...groupBy(counts, leadOf).values()];
+  const [main] = groups.toSorted((a, b) => weightOf(b) - weightOf(a));
+  return groups
+    .toSorted((a, b) => Number(b === main) - Number(a === main))
+    .map((group) => group.map(([color]) => color));
 }
 
 /** Groups the theme's colours by hue. Groups with accents come first. */
@@ -194,17 +266,9 @@ function familiesOf(colors: Scheme["colors"]): Family[] {
   return families;
 }
 
-/**
- * In a theme of one colour, such as a blue one with a single teal, the families of other colours. A green deck would
- * otherwise stay green in it.
- */
-function oddFamilies(families: readonly Family[]): Family[] {
-  const all = families.flat().map(([, color]) => color);
-  const kinOf = (color: string) => all.filter((other) => hueGap(color, other) <= KIN).length;
-  const [main] = all.toSorted((a, b) => kinOf(b) - kinOf(a));
-  return main && 2 * kinOf(main) > all.length
-    ? families.filter((family) => family.every(([, color]) => hueGap(main, color) > KIN))
-    : [];
+/** Whether a family still looks like itself when it is as dark as this. Yellow, for example, would be brown. */
+function isNatural(family: Family, light: number): boolean {
+  return family.some(([, own]) => (luminance(own) ?? 0) <= light || contrastRatio(own, light) <= SAME_NAME);
 }
 
 function isTinted(color: string): boolean {
@@ -220,12 +284,11 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** The other luminances on which the same text, white or black, can be read. */
+/** The other luminances on which the same text can be read. */
 function stepsFrom(light: number, steps: readonly number[]): number[] {
-  const isDark = light < MIDDLE;
   return steps
-    .map((by) => by * (light + 0.05) - 0.05)
-    .filter((each) => each > 0 && each < 1 && each < MIDDLE === isDark);
+    .map((by) => by * (light + DIMMEST) - DIMMEST)
+    .filter((each) => each > 0 && each < 1 && keepsText(light, each));
 }
 
 /** Returns a shade of a theme colour with the given luminance. */
@@ -238,12 +301,16 @@ function shadeAt(light: number, family: Family): Shade {
   return atLight(slot, hue, saturation, light);
 }
 
-function greyOf(ink: string, color: string): Shade {
-  const [hue, saturation] = hslOf(ink);
+/** A grey or muted colour in the new theme, unless the theme says nothing about it. */
+function greyOf({ dk1, accent1 }: Scheme["colors"], color: string): Shade | undefined {
+  const slot = dk1 ? "dk1" : "accent1";
+  const tint = dk1 ?? (isTinted(color) ? accent1 : undefined);
+  if (!tint) return undefined;
+  const [hue, saturation] = hslOf(tint);
   const [, ownSaturation] = hslOf(color);
-  const darkness = clamp((GREY.from - hslOf(color)[2]) / (GREY.from - GREY.ink), 0, 1);
+  const darkness = dk1 ? clamp((GREY.from - hslOf(color)[2]) / (GREY.from - GREY.ink), 0, 1) : 0;
   const touch = Math.min(saturation, isTinted(color) ? ownSaturation : GREY.saturation);
-  return atLight("dk1", hue, touch + darkness * (saturation - touch), luminance(color) ?? 0);
+  return atLight(slot, hue, touch + darkness * (saturation - touch), luminance(color) ?? 0);
 }
 
 function atLight(slot: SchemeColorName, hue: number, saturation: number, light: number): Shade {

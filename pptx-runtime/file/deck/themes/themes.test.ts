@@ -95,6 +95,15 @@ test("fills that tell things apart on a page still do in a theme of one colour",
   expect(Math.min(...distances)).toBeGreaterThan(60);
 });
 
+test("a deck takes a brand's main colour, its greys stay grey, and what told things apart still does", async () => {
+  const brand = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", dk2: "#1B5E20" };
+  const fills = ["accent1", "5B2A86", "accent2", "F2F2F2", "7F7F7F"];
+  const masters = themed({ accent1: "5B2A86", accent2: "FF8A5B" });
+  const now = await restyledFills(fills, { name: "Green", colors: brand }, { masters, onOnePage: true });
+  expect(now).toEqual(["#2E7D32", "#2E7D32", expect.any(String), "#F2F2F2", "#7F7F7F"]);
+  expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent3), 0);
+});
+
 test("quiet colours stay quiet beside strong ones, and tell themselves apart by that", async () => {
   const fills = ["243B53", "829AB1", "D64545"];
   const strengths = (await restyledFills(fills, blue, { onOnePage: true })).map((color) => chromaOf(color));
@@ -201,7 +210,7 @@ test("what has one colour on pages and in their template has one under a new the
 
 test.each([
   ['<a:scrgbClr r="0" g="0" b="0"><a:alpha val="50000"/></a:scrgbClr>', "tx1"],
-  ['<a:prstClr val="red"/>', "accent2"],
+  ['<a:prstClr val="red"/>', "accent1"],
 ])("a colour spelled %s moves to the palette too", async (color, after) => {
   const slides = [shapeXml({ properties: `<a:solidFill>${color}</a:solidFill>` })];
   const { reopened } = await editDeck({ slides }, (opened) => remapDeckColors(opened, theme));

@@ -265,9 +265,9 @@ function keptLooks(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch)
   const onAxis = lookIn(AXIS_TEXTS.labels, chart.catAxis ?? chart.valAxis);
   const usual: ChartTextLook = unlessEmpty(onAxis) ?? unlessEmpty(legend) ?? compact({ sizePt: labels.sizePt });
   const newTitle = compact({ color: usual.color });
-  const axis = (before: ChartAxisModel | undefined): ChartAxisModel => ({
+  const axis = (before: ChartAxisModel | undefined, isNew = !before): ChartAxisModel => ({
     ...before,
-    ...lookFields(AXIS_TEXTS.labels, restyled(before ? lookIn(AXIS_TEXTS.labels, before) : usual)),
+    ...lookFields(AXIS_TEXTS.labels, restyled(isNew ? usual : lookIn(AXIS_TEXTS.labels, before ?? {}))),
     ...lookFields(AXIS_TEXTS.title, restyled(before?.title ? lookIn(AXIS_TEXTS.title, before) : newTitle)),
   });
   // Labels on dark marks can be white, which wouldn't be readable elsewhere.
@@ -278,7 +278,7 @@ function keptLooks(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch)
     legendLook: restyled(chart.legendPos ? legend : usual),
     labelLook: restyled({ ...usual, ...(stayOnMarks ? labels : compact({ sizePt: labels.sizePt })) }),
     catAxis: axis(chart.catAxis),
-    valAxis: axis(chart.valAxis),
+    valAxis: axis(chart.valAxis, !chart.valAxis || isPie(before)),
     valAxis2: chart.valAxis2 && axis(chart.valAxis2),
   };
 }

@@ -6,7 +6,9 @@ import {
   insertChildAfter,
   insertChildBefore,
   ownChild,
+  ownChildrenXml,
   ownChildXml,
+  replaceChildren,
   replaceElements,
   replaceInner,
   rewriteChildren,
@@ -32,6 +34,7 @@ import {
   paragraphsOf,
   patchEditedTextXml,
   patchElementPPr,
+  withRunFormat,
 } from "../../patch/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { withTextAnchor } from "../shapes/text-frame.ts";
@@ -90,18 +93,25 @@ function withParagraphs(
 }
 
 /**
- * Adds the cell's old format. This applies to all properties together: a paragraph or a run with any properties of its
- * own keeps only these.
+ * Adds the cell's old format. Letters keep all that the new text doesn't state, such as their size. A paragraph with any
+ * properties of its own keeps only these.
  */
 function inheritCellFormat(paragraph: string, origin: string | undefined): string {
   if (origin === undefined) return paragraph;
-  const pPr = ownChild(paragraph, ["a:pPr"]) ? "" : (ownChildXml(origin, ["a:pPr"]) ?? "");
+  const old = ownChildXml(origin, ["a:pPr"]) ?? "";
+  const own = ownChild(paragraph, ["a:pPr"]);
+  const complete = own
+    ? rewriteChildren(paragraph, ["a:pPr"], (pPr) =>
+        replaceChildren(pPr, ["a:defRPr"], old ? ownChildrenXml(old, ["a:defRPr"]) : [], ["a:extLst"]),
+      )
+    : insertChildAfter(paragraph, [], old);
   const formats = findElements(origin, "a:rPr")
     .map((span) => sliceSpan(origin, span))
     .filter((rPr) => rPr !== BARE_RUN_PROPERTIES);
-  return replaceElements(insertChildAfter(paragraph, [], pPr), "a:rPr", (rPr, index) =>
-    rPr === BARE_RUN_PROPERTIES ? (formats[index] ?? formats[0] ?? rPr) : rPr,
-  );
+  return replaceElements(complete, "a:rPr", (rPr, index) => {
+    const format = formats[index] ?? formats[0];
+    return format ? withRunFormat(format, rPr) : rPr;
+  });
 }
 
 /** Sets the vertical position. Returns false for a covered cell. */

@@ -60,15 +60,16 @@ it("gives an empty column the fill of another one, whether its cells have proper
 });
 
 describe("cells", () => {
-  const formatted = TABLE.replace('<a:r><a:rPr lang="en-US"/>', '<a:pPr algn="r"/><a:r><a:rPr b="1"/>');
-  const inherited = (text: string) => `<a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>${text}</a:t></a:r></a:p>`;
+  const letters = '<a:defRPr sz="4000"/></a:pPr><a:r><a:rPr b="1"';
+  const formatted = TABLE.replace('<a:r><a:rPr lang="en-US"/>', `<a:pPr algn="r">${letters}/>`);
+  const inherited = (text: string) => `<a:p><a:pPr algn="r">${letters}/><a:t>${text}</a:t></a:r></a:p>`;
 
   it.each([
     [[{ runs: [{ text: "x<" }] }, { runs: [{ text: "$&" }] }], inherited("x&lt;") + inherited("$&amp;")],
     [[], inherited("")],
     [
       [{ align: "center" as const, runs: [{ text: "x", italic: true }] }],
-      '<a:p><a:pPr algn="ctr"/><a:r><a:rPr i="1"/><a:t>x</a:t></a:r></a:p>',
+      `<a:p><a:pPr algn="ctr"><a:defRPr sz="4000"/></a:pPr><a:r><a:rPr i="1" b="1"/><a:t>x</a:t></a:r></a:p>`,
     ],
   ])("writes %j in the old text's format where it has none", async (paragraphs, written) => {
     const { xml } = await editSlide(formatted, ({ slide, id }) => editTableCellText(slide, id(), 0, 0, paragraphs));

@@ -76,6 +76,11 @@ export function adoptSampleFormat(xmlBefore: string, xml: string): string {
   return wasEmpty && !hasText(xml) ? replaceParagraphs(adopted, ["<a:p/>"]) : adopted;
 }
 
+/** The properties of an old run, with those that a new one states itself. */
+export function withRunFormat(old: string, stated: string): string {
+  return carry(RUN, xmlTag("a:rPr"), stated, old);
+}
+
 function hasText(shape: string): boolean {
   return paragraphsOf(shape).some((paragraph) =>
     ownChildrenXml(paragraph, RUN_TAGS).some((run) => runText(run) !== ""),

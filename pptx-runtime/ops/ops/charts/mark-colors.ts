@@ -1,9 +1,12 @@
 /** The arithmetic of choosing chart colours: what shows against a background, and how a short palette is stretched. */
 import {
   colorDistance,
+  contrastRatio,
   DEFAULT_ACCENT,
   DEFAULT_ACCENTS,
   hexToRgb,
+  hslOf,
+  hueDist,
   rgbToHex,
 } from "../../../../ooxml/drawing/portable.ts";
 import type { FillModel } from "../../../file/index.ts";
@@ -13,6 +16,10 @@ export const NEAR_NEUTRAL_CHROMA = 20;
 
 /** The minimum `colorDistance` between two marks. Lower values are only used if there are too many marks. */
 export const MARK_DISTANCES = [150, 90, 60, 0];
+
+/** In degrees: the greatest difference between the hues of two shades of one colour. */
+const SAME_HUE = 10;
+const SHADE_CONTRAST = 1.35;
 
 const MAX_LIGHTNESS_STEPS = 20;
 const LIGHTER_STEP = 0.22;
@@ -57,6 +64,14 @@ export function expandMarks(palette: readonly string[], count: number): string[]
   return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? DEFAULT_ACCENT);
 }
 
+/** Shades of one hue also need some contrast. Two strong reds look the same, though their distance is large. */
+function isApart(one: string, other: string, least: number): boolean {
+  const [hue, otherHue] = [one, other].map((color) => 360 * hslOf(color)[0]);
+  const isShade = hueDist(hue ?? 0, otherHue ?? 0) <= SAME_HUE;
+  const needsContrast = least > 0 && isShade;
+  return colorDistance(one, other) > least && (!needsContrast || contrastRatio(one, other) >= SHADE_CONTRAST);
+}
+
 /** The first `count` colours that are distinguishable from each other and from those in use, if there are as many. */
 export function distinctMarks(
   colors: readonly string[],
@@ -66,7 +81,7 @@ export function distinctMarks(
   const choices = MARK_DISTANCES.map((least) => {
     const chosen: string[] = [];
     for (const color of colors) {
-      if ([...taken, ...chosen].every((other) => colorDistance(color, other) > least)) chosen.push(color);
+      if ([...taken, ...chosen].every((other) => isApart(color, other, least))) chosen.push(color);
     }
     return chosen;
   });

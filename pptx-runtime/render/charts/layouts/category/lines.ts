@@ -11,6 +11,9 @@ import { isStacked, plottedValues, type Values } from "../../series-values.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
 import type { CategorySeries } from "./series.ts";
 
+/** Draws a label of an area. All areas come first, since they would cover the labels' boxes. */
+type DrawLabel = () => void;
+
 export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void {
   const { model } = canvas;
   // Areas are only stacked on other areas, even if the chart also has stacked columns.
@@ -18,12 +21,14 @@ export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void
   const layerValues = plottedValues(model, areas);
   const areaTotals: number[] = [];
   const lineTotals: number[] = [];
+  const labels: DrawLabel[] = [];
   for (const series of plot.series) {
     if (series.kind === "bar" || series.kind === "scatter") continue;
-    if (!isStacked(model) || !series.stacks) drawSeries(canvas, plot, series, series.values);
-    else if (series.kind === "area") drawLayer(canvas, plot, series, layerValues(series), areaTotals);
+    if (!isStacked(model) || !series.stacks) labels.push(...drawSeries(canvas, plot, series, series.values));
+    else if (series.kind === "area") labels.push(...drawLayer(canvas, plot, series, layerValues(series), areaTotals));
     else drawSeries(canvas, plot, series, pileOnto(lineTotals, series.plotted));
   }
+  for (const draw of labels) draw();
 }
 
 /** Adds the values to the running totals. Returns the totals at the points that have a value. */
@@ -43,7 +48,8 @@ function drawLayer(
   series: CategorySeries,
   values: Values,
   totals: number[],
-): void {
+): DrawLabel[] {
+  const labels: DrawLabel[] = [];
   const upper: Point[] = [];
   const lower: Point[] = [];
   for (const category of plot.order) {
@@ -55,13 +61,15 @@ function drawLayer(
     lower.push([x, bottom]);
     const middle: Point = [x, (top + bottom) / 2];
     const label = dataLabel(canvas, series.index, category);
-    if (label && isInside(plot.rect, middle)) drawDataLabel(canvas, label, middle, "on");
+    if (label && isInside(plot.rect, middle)) labels.push(() => drawDataLabel(canvas, label, middle, "on"));
   }
   fillArea(canvas, plot, [...upper, ...lower.reverse()], series);
+  return labels;
 }
 
 /** Draws a line, or an area down to the category axis. */
-function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): void {
+function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): DrawLabel[] {
+  const labels: DrawLabel[] = [];
   const { yOf, crossingY } = axisOf(plot, series);
   const { gaps } = canvas.model;
   const spansGaps = gaps === "span" || series.spansGaps;
@@ -81,9 +89,11 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
       drawMarker(canvas, series.index, point, { at: category });
     const place = (end: number): Point => [point[0], yOf(end)];
     drawErrorBars(canvas, plot.rect, series.index, category, value, place);
-    labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index, category));
+    const label = () => labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index, category));
+    if (series.kind === "area") labels.push(label);
+    else label();
   }
-  if (series.fromStock || series.noLine) return;
+  if (series.fromStock || series.noLine) return labels;
   for (const { points, categories } of stretches) {
     const [first, last] = [points[0], points.at(-1)];
     if (!first || !last || first === last) continue;
@@ -94,6 +104,7 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
         for (const visible of clipLine(plot.rect, piece.points))
           canvas.polyline(visible, { ...canvas.pen(piece.stroke), smooth: series.smooth });
   }
+  return labels;
 }
 
 /** Fills an area. Columns on the same axes are drawn in front of it. */
