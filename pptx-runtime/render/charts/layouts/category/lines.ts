@@ -59,12 +59,22 @@ function drawLayer(
     const [x, top, bottom] = [plot.xOf(category), plot.primary.yOf(to), plot.primary.yOf(from)];
     upper.push([x, top]);
     lower.push([x, bottom]);
-    const middle: Point = [x, (top + bottom) / 2];
-    const label = dataLabel(canvas, series.index, category);
-    if (label && isInside(plot.rect, middle)) labels.push(() => drawDataLabel(canvas, label, middle, "on"));
+    labels.push(() => labelArea(canvas, plot, series, category, [x, (top + bottom) / 2]));
   }
   fillArea(canvas, plot, [...upper, ...lower.reverse()], series);
   return labels;
+}
+
+/** Writes the value of an area at the middle of its height there, as other programs do. */
+function labelArea(
+  canvas: ChartCanvas,
+  plot: CategoryPlot,
+  series: CategorySeries,
+  category: number,
+  middle: Point,
+): void {
+  const label = dataLabel(canvas, series.index, category);
+  if (label && isInside(plot.rect, middle)) drawDataLabel(canvas, label, middle, "on");
 }
 
 /** Draws a line, or an area down to the category axis. */
@@ -89,9 +99,9 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
       drawMarker(canvas, series.index, point, { at: category });
     const place = (end: number): Point => [point[0], yOf(end)];
     drawErrorBars(canvas, plot.rect, series.index, category, value, place);
-    const label = () => labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index, category));
-    if (series.kind === "area") labels.push(label);
-    else label();
+    if (series.kind === "area")
+      labels.push(() => labelArea(canvas, plot, series, category, [point[0], (point[1] + crossingY) / 2]));
+    else labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index, category));
   }
   if (series.fromStock || series.noLine) return labels;
   for (const { points, categories } of stretches) {
