@@ -99,7 +99,7 @@ it("resolves formats, tables, links and drawings", async () => {
       parts: [{ kind: "image", path: "xl/media/a.png", content: "png" }],
     },
   ];
-  const after = '<hyperlinks><hyperlink ref="A1:XFD1048576" location="Sheet1!B2"/></hyperlinks>';
+  const after = '<hyperlinks><hyperlink ref="A1:XFD1048576" location="Sheet1!B2"/></hyperlinks><drawing r:id="rId2"/>';
   const book = await open(
     smallWorkbook([{ parts, after }], { parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }] }),
   );

@@ -7,6 +7,7 @@ import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-work
 import { installFileNotes } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
 import { growTables } from "../grid-extensions/tables/growing-tables.ts";
+import { showTableLooks } from "../grid-extensions/tables/shown-looks.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { callReadTool } from "./connection/tool-calls.ts";
 import { agentsOf, openForAgents } from "./testing/agent-on-file.ts";
@@ -602,6 +603,7 @@ test("a table that was added goes with its undo, also when a record had joined i
 
 test("tables, charts, shapes and sparklines reach the file", async () => {
   const book = await openForAgents(SALES);
+  showTableLooks(book.runtime, { current: book.state });
   const headerFill = () => book.sheet.getRange("A1").getCellStyleData("cell")?.bg?.rgb;
   await book.change({ op: "add_table", sheetId, range: "A1:C4", name: "Other" });
   expect(headerFill()).toMatch(/^#/);

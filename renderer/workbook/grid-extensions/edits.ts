@@ -7,7 +7,7 @@ import { applyFiltersWhenAsked } from "./guards/applied-filters.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { deleteMergesWithCells } from "./guards/deleted-merges.ts";
 import { installFilledCells } from "./guards/filled-cells.ts";
-import { insertColumnsLikeThoseBefore } from "./guards/inserted-formats.ts";
+import { insertColumnsLikeThoseBefore, patchInsertedFormats } from "./guards/inserted-formats.ts";
 import { sortWholeLists } from "./guards/movable-rows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { keepMergesInPlace } from "./guards/moved-merges.ts";
@@ -31,8 +31,7 @@ import { splitMergesInTables } from "./tables/merges-in-tables.ts";
 import { moveTablesWithCells } from "./tables/moved-tables.ts";
 import { completeRecords } from "./tables/new-records.ts";
 import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
-import { stripeRowsInSight } from "./tables/shown-stripes.ts";
-import { keepStripesInPlace } from "./tables/stripes.ts";
+import { showTableLooks } from "./tables/shown-looks.ts";
 
 /** The formulas of conditional formats and validations. */
 export function installComputedRules(runtime: GridRuntime, sight: CellsInSight): Disposer {
@@ -47,11 +46,12 @@ export function installComputedRules(runtime: GridRuntime, sight: CellsInSight):
 
 /** Installs what changes other cells, tables, filters and merges along with the edited cells. */
 export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  patchInsertedFormats();
   return inReverse([
     installFilledCells(runtime, lazyWorkbookRef),
     installMovedLines(runtime),
     installRemovedLines(runtime, lazyWorkbookRef),
-    insertColumnsLikeThoseBefore(runtime, lazyWorkbookRef),
+    insertColumnsLikeThoseBefore(),
     shrinkMergesFirst(runtime),
     keepMergesInPlace(runtime),
     deleteMergesWithCells(runtime),
@@ -67,8 +67,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     growTotals(runtime, lazyWorkbookRef),
     growRowSums(runtime, lazyWorkbookRef),
     noteAddedCells(runtime, lazyWorkbookRef),
-    keepStripesInPlace(runtime, lazyWorkbookRef),
-    stripeRowsInSight(runtime, lazyWorkbookRef),
+    showTableLooks(runtime, lazyWorkbookRef),
     sortWholeLists(runtime),
     leaveTotalsBelow(runtime),
     writeSortedFormulas(runtime),

@@ -13,5 +13,7 @@ export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
 export { followRecords } from "./tables/growing-references.ts";
 export { type AddedCell, cellsAddedWithPlan, describeGrownWithPlan } from "./tables/grown-with-plan.ts";
+export { tableLook, withTableLook } from "./tables/looks.ts";
 export { shownTable, showTableFilter } from "./tables/resting-filters.ts";
 export { dropEmptyRecords, shiftTables } from "./tables/table-size.ts";
+export { describedTable, tablesOn } from "./tables/tables-on.ts";

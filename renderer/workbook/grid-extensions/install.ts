@@ -34,7 +34,7 @@ import { installFittedLines } from "./guards/fitted-lines.ts";
 import { letFormulasGoOn } from "./guards/formulas-elsewhere.ts";
 import { installFrozenLines } from "./guards/frozen-lines.ts";
 import { patchFrozenScroll } from "./guards/frozen-scroll.ts";
-import { keepInsertedFormats, patchInsertedFormats } from "./guards/inserted-formats.ts";
+import { keepInsertedFormats } from "./guards/inserted-formats.ts";
 import { patchMarkedHeadings } from "./guards/marked-headings.ts";
 import { mirrorArrows } from "./guards/mirrored-arrows.ts";
 import { manageNoteEditor } from "./guards/note-field.ts";
@@ -101,7 +101,6 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchResizedLines();
   patchExtendedReferences();
   patchFrozenScroll();
-  patchInsertedFormats();
   patchRichTextOrder();
   const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef };
   const disposers = [
@@ -109,7 +108,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
     drawWithoutLayerCopies(runtime),
     installMirroredSheets(runtime),
     installFrozenLines(runtime),
-    keepInsertedFormats(runtime, lazyWorkbookRef),
+    keepInsertedFormats(runtime),
     installHeadingColors(runtime),
     installBackwardMoves(runtime, lazyWorkbookRef),
     moveFromActiveCell(),

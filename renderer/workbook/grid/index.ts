@@ -39,6 +39,7 @@ export { beforeAllOthers, refuseCommand } from "./refuse-command.ts";
 export { makeRoom, roomFor, showUpTo } from "./room.ts";
 export {
   deleteRowsAt,
+  heightBelow,
   insertionOfRows,
   insertRowsAt,
   type NewRows,

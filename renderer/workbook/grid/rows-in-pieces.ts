@@ -122,6 +122,15 @@ export function removalOfRows(target: OnSheet, sheet: Worksheet, ranges: readonl
   return { removal, back: [insertion, writeWholeCells(target, cells)], listed: rows.ranges };
 }
 
+/**
+ * The height for rows that are inserted below another one. They only take over a height that people have set, since
+ * others follow from the contents of their row.
+ */
+export function heightBelow(sheet: Worksheet, above: number): number {
+  const row = sheet.getRowManager().getRow(above);
+  return (row?.ia === BooleanNumber.FALSE && row.h) || sheet.getConfig().defaultRowHeight;
+}
+
 /** The mutations that insert rows with the formats of the rows above, and the one that removes them again. */
 export function insertionOfRows(target: OnSheet, sheet: Worksheet, ranges: readonly IRange[]) {
   const rows = changeOf(ranges);
@@ -137,7 +146,7 @@ export function insertionOfRows(target: OnSheet, sheet: Worksheet, ranges: reado
     const looks = Object.entries(lines[above] ?? {}).flatMap(([column, cell]) =>
       cell?.s ? [[Number(column), { s: cell.s }] as const] : [],
     );
-    const height = sheet.getRowHeight(above);
+    const height = heightBelow(sheet, above);
     for (let row = startRow; row <= endRow; row++) {
       if (looks.length > 0) cells[row] = Object.fromEntries(looks);
       if (height !== usualHeight) rowInfo[at] = { h: height, hd: BooleanNumber.FALSE };

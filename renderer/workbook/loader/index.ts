@@ -1,6 +1,5 @@
 /** Loads the opened file into the grid, one window of cells at a time. */
 export { adoptFirstWindow, createSkeletonWorkbook, createUnit, showUnit } from "./adoption.ts";
-export { applyPivotBandFills, applyTableLooks, type PaintCell, tableLook } from "./cells/bands.ts";
 export type { CellMatrix } from "./cells/cell-matrix.ts";
 export { buildRichCell } from "./cells/rich-cell.ts";
 export { redrawCells } from "./cells/write-cells.ts";

@@ -9,7 +9,7 @@ import {
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, gridValue, whileWritingFile } from "../grid/index.ts";
-import { type CellKey, mapAreaToCurrent, placeOfKey } from "../journal/index.ts";
+import { type CellKey, placeOfKey } from "../journal/index.ts";
 import { type ComputedCell, hostResults, type LazyWorkbook } from "../view/index.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { linesBeneath } from "./cells/row-metadata.ts";
@@ -20,7 +20,7 @@ interface WindowWrite {
   readonly window: CellArea;
   readonly cells: readonly WorkbookCellRecord[];
   readonly rows: readonly WorkbookRowRecord[];
-  readonly metadata: Pick<WorksheetMetadata, "tables" | "pivotTables" | "freeze">;
+  readonly metadata: Pick<WorksheetMetadata, "freeze">;
   /** The previous window, which is removed. Frozen rows and columns stay. */
   readonly cleared?: CellArea;
 }
@@ -28,7 +28,6 @@ interface WindowWrite {
 export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWorksheet, write: WindowWrite): void {
   const { window, cells, rows, metadata, cleared } = write;
   const sheetId = sheet.getSheetId();
-  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
   // Edited cells always stay in the grid, since an undo needs them.
   const isEdited = editedCells(lazy.editJournal, sheetId);
   whileWritingFile(() => {
@@ -38,11 +37,6 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
     const matrix = buildCellMatrix(window, {
       cells,
       styles: lazy.file.styles,
-      tables: metadata.tables.flatMap((table) => {
-        const range = mapAreaToCurrent(ops, table.range);
-        return range ? { ...table, range } : [];
-      }),
-      pivotTables: metadata.pivotTables,
       formulaMode: lazy.formulaMode,
       calculateOnLoad: lazy.file.calculateOnLoad,
       isKept: isEdited,

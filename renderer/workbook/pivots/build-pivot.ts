@@ -14,7 +14,6 @@ import {
   gridContent,
   type PlanTarget,
   sheetOf,
-  showPivotLook,
   sizeOf,
   writeGridCells,
 } from "../plans/index.ts";
@@ -138,7 +137,6 @@ async function putPivot(
   await movePageLabels(target, { sheetId: place.sheetId, location }, former, pageLabelsOfNew(record));
   if (replaced) sheetOf(target, replaced.sheetId).getRange(replaced.location).clear();
   writePivotCells(target, place.sheetId, location, cells);
-  showPivotLook(target, place.sheetId, location, cells.length - (layout.rowLines?.length ?? 0) - 1);
   recordPivot(target, record, replaced);
   await updateCharts?.(location);
   return record;

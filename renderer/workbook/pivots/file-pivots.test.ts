@@ -13,6 +13,7 @@ import { chartVisual } from "../drawings/chart-visual.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
 import { whenSheetsStart } from "../grid/index.ts";
 import { growTables } from "../grid-extensions/tables/growing-tables.ts";
+import { showTableLooks } from "../grid-extensions/tables/shown-looks.ts";
 import { changeFile } from "../plans/applying/change-file.ts";
 import { followCalculation } from "../saving/testing/shown-results.ts";
 import { filePivots } from "../view/file-pivots.ts";
@@ -735,6 +736,7 @@ test("on a sheet of its own, a pivot table comes back with its colours, and only
     setMessage() {},
     setPendingEdits() {},
   };
+  showTableLooks(book.runtime, context.lazyWorkbookRef);
   const values = [{ field: "Units", agg: "sum" } as const];
   const { sheetId: own } = await changeFile(context, (target) =>
     buildPivot(
@@ -744,7 +746,9 @@ test("on a sheet of its own, a pivot table comes back with its colours, and only
     ),
   );
   const grounds = () =>
-    ["A3", "B3", "A4", "B6"].map((cell) => book.workbook.getSheetBySheetId(own)?.getRange(cell).getBackground());
+    ["A3", "B3", "A4", "B6"].map(
+      (cell) => book.workbook.getSheetBySheetId(own)?.getRange(cell).getCellStyleData()?.bg?.rgb || undefined,
+    );
   const shown = grounds();
   expect(new Set(shown).size).toBe(2);
   await book.runtime.api.undo();

@@ -5,6 +5,7 @@ import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { area, cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, type SmallPart, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { showTableLooks } from "../grid-extensions/tables/shown-looks.ts";
 import { fillPivotsOfFile, pivotToEdit, refreshAllPivots, updatePivotLayout } from "./commands.tsx";
 import { pivotSourceColumns } from "./dialog/source-columns.ts";
 import type { PivotLayout } from "./dialog/specification.ts";
@@ -493,6 +494,7 @@ test("a record that comes to stand where headings stood doesn't look like them",
     values: [{ field: "Units", agg: "sum" }],
   });
   const book = await openReceived((await made.save()).bytes);
+  showTableLooks(book.runtime, { current: book.state });
   await book.edit(({ columns, ...layout }) => ({ ...layout, columns: [], pages: columns }));
   const looks = () =>
     [2, 3, 4].map((row) => {

@@ -6,7 +6,7 @@ import {
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
 import { acrossSaves } from "../journal/index.ts";
-import { changeJournal, movePivotLook, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
+import { changeJournal, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
 import { type FilePivot, lacksLines, sourceOf } from "../view/index.ts";
 import { claimPlace, pivotCellData, writePivotCells } from "./build-pivot.ts";
 import type { PivotValue } from "./compute.ts";
@@ -129,11 +129,6 @@ export async function showPivot(
   await movePageLabels(target, pivot, pageLabelsInFile(definition), pageLabelsOf(next));
   writePivotCells(target, sheetId, area, cells);
   clearUncovered(target, sheetId, location, area, readCell);
-  const extents = [
-    { area: location, firstDataRow: definition.firstDataRow },
-    { area, firstDataRow: next.firstDataRow },
-  ] as const;
-  movePivotLook(target, path, sheetId, ...extents);
   const { editJournal, pivotDefinitions } = target.state;
   const { pivotRefreshUpdates, pivotCacheRefresh } = editJournal;
   const update = pivotRefreshUpdates.get(path);

@@ -11,7 +11,6 @@ export { LINE_EXECUTORS } from "./applying/lines.ts";
 export { PAGE_EXECUTORS } from "./applying/page-setup.ts";
 export { RULE_EXECUTORS } from "./applying/rules.ts";
 export { SHEET_EXECUTORS } from "./applying/sheets.ts";
-export { movePivotLook, showPivotLook } from "./applying/table-look.ts";
 export { assertNoTable, TABLE_EXECUTORS } from "./applying/tables.ts";
 export {
   assertAccepted,

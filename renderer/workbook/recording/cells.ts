@@ -13,7 +13,7 @@ import {
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
-import type { CellArea, CellPosition, SheetTable } from "../../../shared/workbook/index.ts";
+import type { CellArea, CellPosition } from "../../../shared/workbook/index.ts";
 import { readsSpan, readsWithOthers } from "../../../xlsx-runtime/formulas/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "../formulas/index.ts";
 import { reorderedRows, replacesCells } from "../grid/index.ts";
@@ -38,7 +38,6 @@ import { sheetExtent } from "../view/index.ts";
 import { cellReader, linkInText, plainValue, wholeCell } from "./cell-contents.ts";
 import { moveLinks, reorderLinks } from "./moved-links.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
-import { comingTables, copiesFormats, isContent, isWholeFormat, ownFormats } from "./table-looks.ts";
 
 /** The journal entry of an emptied cell, on which completely replaced cells are based. */
 const EMPTIED = mergeCellJson(undefined, 0, 0, null);
@@ -50,6 +49,9 @@ function eachStyleOnce(): typeof gridStyleToEdit {
 }
 
 type GivenCell = readonly [row: number, column: number, data: unknown];
+
+/** Whether a change writes contents. */
+const isContent = (given: unknown): boolean => isRecord(given) && ("v" in given || "f" in given || "p" in given);
 
 /**
  * The format for a value that replaces a formula. The number format that came with the formula's result is kept, but
@@ -81,7 +83,6 @@ function writeCells(
   sheetId: SheetId,
   cells: Iterable<GivenCell>,
   replaces = false,
-  ownOf?: ReturnType<typeof ownFormats>,
 ): JournalChange {
   const { state, workbook } = recording;
   const { editJournal } = state;
@@ -92,22 +93,14 @@ function writeCells(
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
   const editOf = eachStyleOnce();
-  /** Finds the cells' own formats. It is created when the first copied format is found. */
-  let own: { readonly of: ReturnType<typeof ownFormats> } | undefined = ownOf && { of: ownOf };
-  const isCopied = replaces || copiesFormats(recording);
   const entries = editJournal.cells.get(sheetId);
   const resultFormat = formatOfResult(recording, sheetId);
   for (const [row, column, given] of cells) {
     const shown = read?.(given, row, column);
-    const brings = isCopied || isContent(given);
-    const isShown = isRecord(shown) && isRecord(shown.s) && (brings || isWholeFormat(shown.s));
-    const format = isShown ? (shown.s as IStyleData) : undefined;
-    if (format) own ??= { of: ownFormats(state, sheetId) };
     const key = cellKey(row, column);
     const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
     const kept = replaces ? undefined : resultFormat(row, column, given, previous);
-    const look = format && own?.of ? own.of(row, column, format) : kept;
-    const data = look ? { ...(shown as object), s: look } : shown;
+    const data = kept ? { ...(shown as object), s: kept } : shown;
     const cell = mergeCellJson(previous, row, column, data, editOf);
     if (cell) {
       const known = entries?.get(key);
@@ -177,17 +170,11 @@ const placesOfFormulas =
  * Records the complete present contents of cells. Sorting a list changes millions of them, so there is a fast path for
  * cells with only a value and a shared format.
  */
-function takeCells(
-  recording: Recording,
-  sheetId: SheetId,
-  places: Places,
-  coming: readonly SheetTable[] = [],
-): JournalChange {
+function takeCells(recording: Recording, sheetId: SheetId, places: Places): JournalChange {
   const { state, workbook } = recording;
   const { cells } = state.editJournal;
   const matrix = workbook.getSheetBySheetId(sheetId)?.getCellMatrix().getMatrix();
   const styles = workbook.getStyles();
-  const ownOf = ownFormats(state, sheetId, coming);
   const formats = new Map<ICellData["s"], JournalCell["style"] | null>();
   const formatOf = (format: ICellData["s"]) => {
     const style = typeof format === "string" ? styles.get(format) : format;
@@ -200,7 +187,7 @@ function takeCells(
   const others: GivenCell[] = [];
   places((row, column) => {
     const data = matrix?.[row]?.[column];
-    if (data && (data.f || data.si || data.p || (data.s && ownOf))) {
+    if (data && (data.f || data.si || data.p)) {
       others.push([row, column, wholeCell(data)]);
       return;
     }
@@ -213,7 +200,7 @@ function takeCells(
     places((row, column) => current.adopt(from, row, column));
   };
   const taken = { undo: adopt(before), redo: adopt(after) };
-  return others.length > 0 ? joined([taken, writeCells(recording, sheetId, others, true, ownOf)]) : taken;
+  return others.length > 0 ? joined([taken, writeCells(recording, sheetId, others, true)]) : taken;
 }
 
 /**
@@ -338,10 +325,10 @@ function recordOrder(params: IReorderRangeMutationParams, recording: Recording):
 }
 
 function recordMove(params: IMoveRangeMutationParams, recording: Recording): JournalChange {
-  const { from, to, fromRange } = params;
+  const { from, to } = params;
   return joined([
     takeCells(recording, from.subUnitId, placesOfMatrix(from.value)),
-    takeCells(recording, to.subUnitId, placesOfMatrix(to.value), comingTables.get(fromRange)),
+    takeCells(recording, to.subUnitId, placesOfMatrix(to.value)),
     moveLinks(recording.state, params),
   ]);
 }

@@ -129,6 +129,16 @@ it("removes the very object that was read, where an anchor with a fallback stand
   expect((await openWorkbookBytes(bytes, "book.xlsx")).file.visuals.map(({ name }) => name)).toEqual(["New", "Stays"]);
 });
 
+it("reads the drawing that a sheet shows, and not another one to which it links", async () => {
+  const parts = ["Stray", "Shown"].map((name, at) => ({
+    kind: "drawing",
+    path: `xl/drawings/drawing${at + 1}.xml`,
+    content: mainXml("wsDr", anchored(shape(name))),
+  }));
+  const { file } = await openWorkbookBytes(smallWorkbook([{ after: '<drawing r:id="rId2"/>', parts }]), "book.xlsx");
+  expect(file.visuals.map(({ name }) => name)).toEqual(["Shown"]);
+});
+
 it("reads the pictures of a header and footer with their sizes, and leaves out what has none", async () => {
   const shape = (place: string, style: string, image: string) =>
     `<v:shape id="${place}" style="position:absolute;${style}"><v:imagedata ${image}/></v:shape>`;

@@ -73,7 +73,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     speaking.push(metadata);
     sheets.set(id, { xml, features, tables, words, masterOf: masterFinder(xml, context, { tables, words }) });
     const grid = gridOf(metadata, (row, name) => rowAttribute(xml, row, name));
-    const drawn = readVisuals(parts, sheet, grid, formats.theme);
+    const drawn = readVisuals(parts, sheet, frame, grid, formats.theme);
     for (const visual of drawn) visuals.push(visual);
     for (const picture of drawn) if (picture.mediaPath) media.set(picture.id, picture.mediaPath);
     for (const { id } of features.sheetWide.pageSetup?.pictures ?? []) media.set(id, id);

@@ -129,9 +129,12 @@ function hiddenSpans(count: number, isHidden: (index: number) => boolean, label:
 
 function layoutOf(sheet: FWorksheet) {
   const worksheet = sheet.getSheet();
-  const merges = sheet.getMergedRanges().map((merge) => areaAddress(merge.getRange()));
+  // They are sorted, since only the first ones of a long list are named.
+  const merges = worksheet
+    .getMergeData()
+    .toSorted((one, other) => one.startRow - other.startRow || one.startColumn - other.startColumn);
   return {
-    mergedCells: listed(merges),
+    mergedCells: listed(merges.map(areaAddress)),
     frozen: freezeOf(sheet),
     filter: filterOf(sheet),
     hiddenRows: listed(

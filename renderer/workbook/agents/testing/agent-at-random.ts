@@ -84,16 +84,13 @@ async function answersOf({ ask }: Agent, sizes?: Sizes) {
     const { rows, columns } = read[name] ?? { rows: 0, columns: 0 };
     const told: unknown[] = [];
     const features = await ask("read_sheet_features", { sheetId });
-    // A pivot table shows its headings bold, but no longer after somebody has changed that, until the file is reopened.
-    const hasPivots = isRecord(features) && Array.isArray(features.pivotTables) && features.pivotTables.length > 0;
-    const ownLook = (line: string) => (hasPivots ? line.replace(/: bold(, |$)/, ": ") : line);
     const readBy = async (tool: string, most: number) => {
       const width = Math.min(columns, most);
       const height = Math.max(1, Math.floor(most / Math.max(1, width)));
       for (let row = 0; row < Math.min(rows, MAX_ROWS); row += height) {
         const range = areaAddress(areaFrom(row, 0, Math.min(height, rows - row), width));
         const lines = String(await ask(tool, { sheetId, range })).split("\n");
-        told.push(...lines.map(ownLook).filter((line) => /^[A-Z]+\d+: ./.test(line)));
+        told.push(...lines.filter((line) => /^[A-Z]+\d+: ./.test(line)));
       }
     };
     await readBy("read_range", CELLS);

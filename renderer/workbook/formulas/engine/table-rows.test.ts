@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { whenSheetsStart } from "../../grid/index.ts";
-import { keepStripesInPlace } from "../../grid-extensions/tables/stripes.ts";
+import { showTableLooks } from "../../grid-extensions/tables/shown-looks.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { installFormulaEngine } from "./install.ts";
 
@@ -83,7 +83,7 @@ test("formulas whose rows get other stripes go on to follow the cells that they 
   const rows = `<row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>${[3, 4, 5].map(record).join("")}`;
   const { runtime, sheet } = await openInGrid(smallWorkbook([{ rows, ...TABLE }]), undefined, (grid, ref) => {
     installFormulaEngine(grid, ref);
-    whenSheetsStart(grid, () => keepStripesInPlace(grid, ref));
+    whenSheetsStart(grid, () => showTableLooks(grid, ref));
   });
   const engine = runtime.api.getFormula();
   engine.executeCalculation();

@@ -34,7 +34,8 @@ export function keepingMergedContents(
     const { startRow, startColumn } = merged;
     const cell = sheet.getCellRaw(startRow, startColumn);
     if (first === merged[start] || first > merged[end] || !hasContent(cell)) continue;
-    const { bd: _, ...style } = sheet.getCellStyle(startRow, startColumn) ?? {};
+    const own = typeof cell?.s === "string" ? sheet.getStyleDataByHash(cell.s) : cell?.s;
+    const { bd: _, ...style } = own ?? {};
     const f = shown?.getRange(startRow, startColumn).getFormula() || null;
     const [row, column] = axis === "row" ? [first, startColumn] : [startRow, first];
     kept.setValue(row, column, { v: null, t: null, p: null, ...cell, s: style, f, si: null });

@@ -101,6 +101,21 @@ test("inserting rows in several places at once has the same result as one after 
   runtime.univer.dispose();
 });
 
+test("a new row only takes over a height that people have set, on the page as in the file", async () => {
+  const rows = `<row r="1" ht="60">${cellsOfRow(0)}</row><row r="2" ht="45" customHeight="1">${cellsOfRow(1)}</row>`;
+  const { runtime, sheet, save } = await openComputed(smallWorkbook([{ rows }]));
+  const usual = sheet.getRowHeight(5);
+  sheet.insertRowsAfter(1, 1);
+  sheet.insertRowsBefore(1, 1);
+  const heights = [0, 1, 2, 3].map((row) => sheet.getRowHeight(row));
+  expect(heights).toEqual([80, usual, 60, 60]);
+  const { bytes } = await save();
+  runtime.univer.dispose();
+  const again = await openComputed(bytes);
+  expect([0, 1, 2, 3].map((row) => again.sheet.getRowHeight(row))).toEqual(heights);
+  again.runtime.univer.dispose();
+});
+
 test("removing a filter's visible rows at once has the same result as one after the other", async () => {
   const one = await openList();
   for (let row = RECORDS - 1; row > 0; row--) if (!STAYING.has(row)) one.sheet.deleteRows(row, 1);

@@ -43,6 +43,7 @@ import {
   type Disposer,
   type GridRuntime,
   hasContent,
+  heightBelow,
   inReverse,
   insertionOfRows,
   keepScreenFilled,
@@ -70,12 +71,22 @@ export function installRemovedLines(runtime: GridRuntime, lazyWorkbookRef: Ref<L
     wrapMethod(RemoveRowByRangeCommand, "handler", () =>
       keepingPlace(runtime, "row", removeRows(runtime, lazyWorkbookRef)),
     ),
-    wrapMethod(
-      InsertRowByRangeCommand,
-      "handler",
-      (own) => (accessor, params) =>
-        (params as Partial<GivenRows>).ranges ? insertRows(accessor, params as NewRows) : own(accessor, params),
-    ),
+    wrapMethod(InsertRowByRangeCommand, "handler", (own) => (accessor, params) => {
+      const rows = params as NewRows;
+      if (rows.ranges) return insertRows(accessor, rows);
+      const sheet = getSheetCommandTarget(accessor.get(IUniverInstanceService), rows)?.worksheet;
+      if (!sheet) return own(accessor, params);
+      // The command begins by reading the height of a neighbouring row, which the new ones get.
+      const restore = wrapMethod(sheet, "getRowHeight", () => () => {
+        restore();
+        return heightBelow(sheet, rows.range.startRow - 1);
+      });
+      try {
+        return own(accessor, params);
+      } finally {
+        restore();
+      }
+    }),
     wrapMethod(RemoveColByRangeCommand, "handler", (own) =>
       keepingPlace(runtime, "column", (accessor, params) => {
         const sheet = getSheetCommandTarget(accessor.get(IUniverInstanceService), params)?.worksheet;

@@ -5,11 +5,19 @@ import { worksheetAt } from "../worksheet-at.ts";
 /** If a conditional format sets one border of a cell, the cell keeps its others. The grid would remove them. */
 export function keepOtherSides(runtime: GridRuntime): Disposer {
   const formats = runtime.univer.__getInjector().get(ConditionalFormattingService);
+  /** Whether the cell is being read without its conditional formats. */
+  let isBeneath = false;
   return wrapMethod(formats, "composeStyle", (compose) => (unitId, sheetId, row, column) => {
+    if (isBeneath) return null;
     const composed = compose(unitId, sheetId, row, column);
     if (!composed?.style?.bd) return composed;
     const sheet = worksheetAt(runtime, unitId, sheetId);
-    const own = sheet?.getComposedCellStyleByCellData(row, column, sheet.getCellRaw(row, column));
-    return { ...composed, style: { ...composed.style, bd: { ...own?.bd, ...composed.style.bd } } };
+    isBeneath = true;
+    try {
+      const beneath = sheet?.getComposedCellStyle(row, column);
+      return { ...composed, style: { ...composed.style, bd: { ...beneath?.bd, ...composed.style.bd } } };
+    } finally {
+      isBeneath = false;
+    }
   });
 }

@@ -179,7 +179,7 @@ function addColumns({ runtime, step, sheet, state }: OnTables, table: FormulaTab
   const { name, area, headerRows } = table;
   const place = targetOf(sheet);
   const size = { rows: 0, columns };
-  const cells = formatsOfColumns({ sheet, state }, table, columns);
+  const cells = formatsOfColumns(sheet, table, columns);
   if (!resizeTable(runtime, state, step, { ...place, name, size })) return false;
   const names = tablesOf(state).find((one) => one.name === name)?.columns ?? [];
   for (let column = area.endColumn + 1; headerRows > 0 && column <= area.endColumn + columns; column++) {
@@ -201,7 +201,7 @@ function addRecords(
 ): boolean {
   const { area, name } = table;
   const place = targetOf(sheet);
-  const missing = formatsOfRecords({ sheet, state }, table, rows);
+  const missing = formatsOfRecords(sheet, table, rows);
   if (!resizeTable(runtime, state, step, { ...place, name, size: { rows, columns: 0 } })) return false;
   const range = { startRow: area.endRow + 1, endRow: area.endRow + rows };
   const calculated = new ObjectMatrix<ICellData>(calculatedCells(runtime, state, { ...place, range, table: name }));

@@ -1,5 +1,5 @@
 /** Moves a table when all its cells are cut and pasted, or dragged. */
-import { ICommandService, type IUndoRedoItem } from "@univerjs/core";
+import { ICommandService, type IRange, type IUndoRedoItem } from "@univerjs/core";
 import {
   type IMoveRangeCommandParams,
   type IMoveRangeMutationParams,
@@ -19,9 +19,9 @@ import {
   refuseCommand,
 } from "../../grid/index.ts";
 import { hooksFor, movePivotSources } from "../../journal/index.ts";
-import { comingTables, tablesOn } from "../../recording/index.ts";
 import { type LazyWorkbook, placeTable, type Ref, setMessage, type TablePlace } from "../../view/index.ts";
 import { moveWithFilter } from "./resting-filters.ts";
+import { tablesOn } from "./tables-on.ts";
 
 const t = defineMessages({
   tablesKeepApart: [
@@ -29,6 +29,9 @@ const t = defineMessages({
     "There is a table already, and two tables can't overlap. Move the table somewhere else",
   ],
 });
+
+/** The tables that are being moved, in their new places, by the range of the moved cells. */
+const comingTables = new WeakMap<IRange, readonly SheetTable[]>();
 
 export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = runtime.univer.__getInjector();

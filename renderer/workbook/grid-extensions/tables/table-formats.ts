@@ -4,40 +4,24 @@
 import { type ICellData, type IStyleData, ObjectMatrix } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { wholeNumbers } from "../../../../shared/index.ts";
-import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
+import type { CellArea } from "../../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { recordsOf, rowsAbove, sharedFormat } from "../../formulas/index.ts";
 import { MANY_FILLED } from "../../grid/index.ts";
-import { tablesOn, withoutLook } from "../../recording/index.ts";
-import type { LazyWorkbook } from "../../view/index.ts";
 import { formatTakenOver } from "./record-formats.ts";
-
-interface OnSheet {
-  readonly sheet: FWorksheet;
-  readonly state: LazyWorkbook;
-}
 
 export const columnsOf = ({ startColumn, endColumn }: CellArea): number[] => wholeNumbers(startColumn, endColumn);
 
-function withoutLookOf({ sheet, state }: OnSheet, { area }: FormulaTable) {
-  return withoutLook(tablesOn(state, sheet.getSheetId()).find(({ range }) => areasTouch(range, area)) ?? {});
-}
-
 /** The formats that the table's last records share, and that the cells of new records lack. */
-export function formatsOfRecords(
-  { sheet, state }: OnSheet,
-  table: FormulaTable,
-  rows: number,
-): ObjectMatrix<ICellData> {
+export function formatsOfRecords(sheet: FWorksheet, table: FormulaTable, rows: number): ObjectMatrix<ICellData> {
   const { area, headerRows } = table;
   const cells = new ObjectMatrix<ICellData>();
   const records = rowsAbove(area.endRow + 1).filter((row) => row >= area.startRow + headerRows);
-  const ownOf = withoutLookOf({ sheet, state }, table);
   const columns = columnsOf(area);
   // A long list keeps its own formats, since changing them would take several times as long.
   const isLong = rows * columns.length > MANY_FILLED;
   for (const column of columns) {
-    const shared = ownOf(sharedFormat(sheet, records, column));
+    const shared = sharedFormat(sheet, records, column);
     const format = isLong ? { n: shared.n } : shared;
     if (isLong && !format.n) continue;
     for (let row = area.endRow + 1; row <= area.endRow + rows; row++) {
@@ -56,15 +40,13 @@ function commonLook([first = {}, ...others]: readonly IStyleData[]): IStyleData 
 }
 
 /** The formats for new columns: headings take that of the last heading, and records what all columns share. */
-export function formatsOfColumns(on: OnSheet, table: FormulaTable, columns: number): ObjectMatrix<ICellData> {
-  const { sheet } = on;
+export function formatsOfColumns(sheet: FWorksheet, table: FormulaTable, columns: number): ObjectMatrix<ICellData> {
   const { area } = table;
   const cells = new ObjectMatrix<ICellData>();
-  const ownOf = withoutLookOf(on, table);
   const records = recordsOf(table);
   const last = rowsAbove(records.endRow + 1).filter((row) => row >= records.startRow);
-  const heading = commonLook([ownOf(sharedFormat(sheet, [area.startRow], area.endColumn))]);
-  const look = commonLook(columnsOf(area).map((column) => ownOf(sharedFormat(sheet, last, column))));
+  const heading = commonLook([sharedFormat(sheet, [area.startRow], area.endColumn)]);
+  const look = commonLook(columnsOf(area).map((column) => sharedFormat(sheet, last, column)));
   const isLong = (records.endRow - records.startRow + 1) * columns > MANY_FILLED;
   for (let row = area.startRow; row <= (isLong ? records.startRow - 1 : records.endRow); row++)
     for (let column = area.endColumn + 1; column <= area.endColumn + columns; column++) {

@@ -18,7 +18,6 @@ import { redrawCells } from "../../loader/index.ts";
 import { growStoredTable, type LazyWorkbook, storedTables } from "../../view/index.ts";
 import { calculatedCells } from "./calculated-columns.ts";
 import { growReferences } from "./growing-references.ts";
-import { applyTableFormats } from "./stripes.ts";
 import { joinStep, type WritingStep, writeAlong } from "./writing-steps.ts";
 
 interface Resizing extends ReturnType<typeof targetOf> {
@@ -89,19 +88,10 @@ function resize(runtime: GridRuntime, state: LazyWorkbook, resizing: Resizing): 
     );
   }
   if (size.down || (resizing.bringsCells && size.rows > 0)) return true;
-  const place = { unitId, subUnitId };
-  const [smaller, larger] = size.rows + size.columns < 0 ? [after, before] : [before, after];
-  const joined = size.rows
-    ? { ...larger, startRow: smaller.endRow + 1 - table.totalsRows }
-    : { ...larger, startColumn: smaller.endColumn + 1 };
-  applyTableFormats(runtime, state, place, joined, smaller === after);
-  // The formats of the table's last column change, as this one was or now is the last.
-  if (size.columns) applyTableFormats(runtime, state, place, { ...smaller, startColumn: smaller.endColumn }, false);
-  else if (smaller === after)
-    applyTableFormats(runtime, state, place, { ...after, startRow: after.endRow - table.totalsRows }, false);
   const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(subUnitId);
   // An empty record changes no cells, so the grid has to be told to redraw them.
-  if (sheet) whileWritingFile(() => redrawCells(runtime, sheet, joined));
+  const larger = size.rows + size.columns < 0 ? before : after;
+  if (sheet) whileWritingFile(() => redrawCells(runtime, sheet, larger));
   return true;
 }
 
@@ -209,8 +199,7 @@ export async function shiftTables(
   const join = history.gather(unitID);
   let isDone = false;
   try {
-    // Once outside their tables, moving cells would keep the table's formats as their own. So the tables are moved
-    // before the cells, in the undo, too.
+    // The tables are moved before the cells, so that no cell has moved if one of them can't follow.
     const canMove = below.every(moveAlong);
     push({ redoMutations: along.redoMutations });
     try {

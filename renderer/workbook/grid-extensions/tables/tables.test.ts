@@ -26,7 +26,7 @@ import { fillCalculatedColumns, startCalculatedColumns } from "./calculated-colu
 import { keepFilterRanges } from "./filters.ts";
 import { growTables } from "./growing-tables.ts";
 import { namePointedColumns } from "./pointed-columns.ts";
-import { keepStripesInPlace } from "./stripes.ts";
+import { showTableLooks } from "./shown-looks.ts";
 import { dropEmptyRecords } from "./table-size.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -74,7 +74,7 @@ async function openTable(totals: 0 | 1, format: 0 | 1 = 0) {
 async function teachTables(bytes: Uint8Array) {
   const book = await openLoaded(bytes);
   const ref = { current: book.state };
-  for (const teach of [keepFilterRanges, fillCalculatedColumns, keepStripesInPlace]) teach(book.runtime, ref);
+  for (const teach of [keepFilterRanges, fillCalculatedColumns, showTableLooks]) teach(book.runtime, ref);
   const { runtime, workbook, sheet } = book;
   const insertRows = (startRow: number, endRow: number) =>
     runtime.api.executeCommand(InsertRowCommand.id, {

@@ -1,20 +1,17 @@
 /** Converts the file's cells to those of the grid, for a window: an area that is loaded at once. */
 
-import { BooleanNumber, CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
+import { CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
 import {
   areaContains,
   type CellArea,
   type CellStyle,
-  type PivotTablePart,
-  type SheetTable,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
 import { readsOtherWorkbooks } from "../../../../xlsx-runtime/formulas/index.ts";
 import { FIXED_ARRAY } from "../../formulas/index.ts";
 import { gridValue } from "../../grid/index.ts";
-import { type CellKey, cellKey, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
+import { toGridStyle } from "../../journal/index.ts";
 import { coveringStyleIdOf, styleIdOf } from "../style-ids.ts";
-import { applyPivotBandFills, applyTableLooks } from "./bands.ts";
 import { buildRichCell } from "./rich-cell.ts";
 
 /** Cells by row and column. */
@@ -23,8 +20,6 @@ export type CellMatrix = Record<number, Record<number, ICellData>>;
 interface MatrixSource {
   readonly cells: readonly WorkbookCellRecord[];
   readonly styles: readonly CellStyle[];
-  readonly tables: readonly SheetTable[];
-  readonly pivotTables: readonly PivotTablePart[];
   /** Whether formulas are loaded into the grid. Otherwise, cells only have their results. */
   readonly formulaMode: boolean;
   /** Whether the file asks programs to recompute it when it is opened. */
@@ -38,7 +33,7 @@ interface MatrixSource {
 }
 
 export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMatrix {
-  const { cells, styles, tables, pivotTables, formulaMode, isKept = () => false, hasOtherBeneath } = source;
+  const { cells, styles, formulaMode, isKept = () => false, hasOtherBeneath } = source;
   const awaitsResults = formulaMode && source.calculateOnLoad === true;
   const matrix: CellMatrix = {};
   const lineOf = (row: number) => {
@@ -59,46 +54,12 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
     const covers = hasOtherBeneath?.(row, column, styleIndex ?? 0);
     line[column] = covers ? { ...shown, s: coveringStyleIdOf(styleIndex ?? 0) } : shown;
   }
-  let styleAt: ReadonlyMap<CellKey, number | undefined> | undefined;
-  const paint = (row: number, column: number, look: IStyleData) => {
-    if (isKept(row, column)) return;
-    const cell = matrix[row]?.[column] ?? {};
-    styleAt ??= new Map(cells.map(({ row, column, styleIndex }) => [cellKey(row, column), styleIndex]));
-    const key = cellKey(row, column);
-    const index = styleAt.get(key);
-    const covers = styleAt.has(key) && hasOtherBeneath?.(row, column, index ?? 0);
-    const inFile = covers ? toCoveringStyle(styles[index ?? 0], styles[0]) : gridStyleOf(styles, index);
-    const own = typeof cell.s === "object" && cell.s ? cell.s : inFile;
-    const file = index === undefined ? undefined : styles[index];
-    lineOf(row)[column] = { ...cell, s: withTableLook(look, own, file, styles[0]) };
-  };
-  applyTableLooks(window, tables, paint);
-  applyPivotBandFills(window, pivotTables, paint);
   return matrix;
 }
 
 function gridStyleOf(styles: readonly CellStyle[], index: number | undefined): IStyleData {
   const style = index === undefined ? undefined : styles[index];
   return style ? toGridStyle(style) : {};
-}
-
-/**
- * Adds a table's format to a cell. It only replaces properties that are the same as in the workbook's default format.
- */
-function withTableLook(
-  look: IStyleData,
-  own: IStyleData,
-  file: CellStyle | undefined,
-  normal: CellStyle | undefined,
-): IStyleData {
-  const { bg, cl, bl, bd } = look;
-  return {
-    ...own,
-    ...(bg && !own.bg?.rgb && { bg }),
-    ...(cl && (!file?.fontColor || file.fontColor === normal?.fontColor) && { cl }),
-    ...(bl === BooleanNumber.TRUE && { bl }),
-    ...(bd && { bd: { ...bd, ...own.bd } }),
-  };
 }
 
 /**

@@ -1,15 +1,8 @@
 import { BooleanNumber, CellValueType } from "@univerjs/core";
 import { expect, test } from "vitest";
-import {
-  cellAddress,
-  type PivotTablePart,
-  PLAIN_STYLE,
-  parseArea,
-  type WorkbookCellRecord,
-} from "../../../../shared/workbook/index.ts";
+import { PLAIN_STYLE, parseArea, type WorkbookCellRecord } from "../../../../shared/workbook/index.ts";
 import { toGridStyle } from "../../journal/cells/grid-style.ts";
-import { applyPivotBandFills } from "./bands.ts";
-import { buildCellMatrix, gridCell } from "./cell-matrix.ts";
+import { gridCell } from "./cell-matrix.ts";
 import { buildRichCell } from "./rich-cell.ts";
 import { rowsToAutoFit } from "./wrapping.ts";
 
@@ -50,50 +43,6 @@ test("line breaks of every kind start a paragraph, and runs keep their places", 
     { st: 0, ed: 2, ts: { bl: 1, fs: 9 } },
     { st: 2, ed: 3, ts: { fs: 9 } },
   ]);
-});
-
-test("a pivot table's header and total are bands, and stripes begin with its first row of data", () => {
-  const pivot: PivotTablePart = {
-    path: "p",
-    cachePath: null,
-    outputRef: "B2:C8",
-    firstDataRow: 2,
-    headerFill: "#111111",
-    stripeFill: "#222222",
-  };
-  const fills: Record<string, unknown> = {};
-  applyPivotBandFills(area("A1:B20"), [pivot], (row, column, { bg, bl }) => {
-    fills[cellAddress(row, column)] = [bg?.rgb, bl];
-  });
-  const [band, stripe] = [
-    ["#111111", BooleanNumber.TRUE],
-    ["#222222", undefined],
-  ];
-  expect(fills).toEqual({ B2: band, B3: band, B4: stripe, B6: stripe, B8: band });
-});
-
-test("a table's look stays behind what a cell sets itself, and edited cells are left out", () => {
-  const red = { ...PLAIN_STYLE, fillColor: "#FF0000" };
-  const table = {
-    range: area("A1:A3"),
-    headerRowCount: 1,
-    showRowStripes: false,
-    showColumnStripes: false,
-    wholeTableFill: "#EEEEEE",
-  };
-  const matrix = buildCellMatrix(area("A1:B3"), {
-    cells: [{ row: 1, column: 0, value: 5, styleIndex: 1 }],
-    styles: [PLAIN_STYLE, red],
-    tables: [table],
-    pivotTables: [],
-    formulaMode: true,
-    isKept: (row) => row === 2,
-  });
-  expect(matrix).toMatchObject({
-    0: { 0: { s: { bg: { rgb: "#EEEEEE" } } } },
-    1: { 0: { s: { bg: { rgb: "#FF0000" } } } },
-  });
-  expect(matrix[2]).toBeUndefined();
 });
 
 test("rows follow their wrapped, turned or large text unless someone gave them a height", () => {

@@ -1,14 +1,17 @@
 import { type ICellData, type Nullable, ObjectMatrix, type Styles } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import type { CellArea } from "../../../../shared/workbook/index.ts";
 import { hasContent, resultsBeside } from "../../grid/index.ts";
 
 /**
  * The area up to the last cells with visible contents or formats. Fills and borders of whole rows or columns, which
- * reach to the end of the sheet, don't count: they need no pages of their own.
+ * reach to the end of the sheet, don't count: they need no pages of their own. `tables` have colours that aren't in
+ * their cells.
  */
 export function cellsInSight(
   printed: FWorksheet,
   styles: Styles,
+  tables: readonly CellArea[] = [],
 ): { readonly endRow: number; readonly endColumn: number } {
   const sheet = printed.getSheet();
   const cells = sheet.getCellMatrix();
@@ -40,6 +43,11 @@ export function cellsInSight(
     end.endRow = Math.max(end.endRow, row);
     end.endColumn = Math.max(end.endColumn, column);
   });
+  for (const { endRow, endColumn } of tables) {
+    if (!isSeen(sheet.getCell(endRow, endColumn))) continue;
+    end.endRow = Math.max(end.endRow, endRow);
+    end.endColumn = Math.max(end.endColumn, endColumn);
+  }
   for (const { startRow, startColumn, endRow, endColumn } of sheet.getMergeData())
     if (startRow <= end.endRow && startColumn <= end.endColumn) {
       end.endRow = Math.max(end.endRow, endRow);

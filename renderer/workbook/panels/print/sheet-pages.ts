@@ -8,9 +8,10 @@ import {
   type VisualObject,
 } from "../../../../shared/workbook/index.ts";
 import { effectivePageSetup } from "../../features/index.ts";
+import { tablesOn } from "../../grid-extensions/index.ts";
 import { sheetInFile } from "../../journal/index.ts";
 import { isSheetWhole } from "../../reading/index.ts";
-import { type LazyWorkbook, sheetExtent } from "../../view/index.ts";
+import { type LazyWorkbook, pivotAreas, sheetExtent } from "../../view/index.ts";
 import { coveredCells, type SheetLines } from "../../visuals/index.ts";
 import { effectivePageBreaks } from "../page/page-breaks.ts";
 import { cellsInSight } from "./cells-in-sight.ts";
@@ -35,7 +36,8 @@ export function areasToPrint(
   isLoaded = false,
 ): readonly CellArea[] {
   const sheetId = sheet.getSheetId();
-  const seen = cellsInSight(sheet, sheet.getWorkbook().getStyles());
+  const tables = state ? [...tablesOn(state, sheetId).map(({ range }) => range), ...pivotAreas(state, sheetId)] : [];
+  const seen = cellsInSight(sheet, sheet.getWorkbook().getStyles(), tables);
   // Cells that haven't been loaded yet are printed as well.
   const inFile = state && !isLoaded && !isSheetWhole(state, sheetId) ? sheetExtent(state, sheetId) : undefined;
   const anchors = visuals.map((visual) => coveredCells(lines, visual));

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { cellsOf, savedAndReopened, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
-import { keepStripesInPlace } from "../../grid-extensions/tables/stripes.ts";
+import { showTableLooks } from "../../grid-extensions/tables/shown-looks.ts";
 
 const [sheetId, other] = ["sheet-1", "sheet-2"];
 const row = (number: number, name: string, units: string | number) =>
@@ -44,7 +44,7 @@ test("a file's table becomes plain cells that look and compute as before", async
 
 test("a new table has arrows to filter it by, and leaves no trace with an undo", async () => {
   const book = await openForAgents(BOOK);
-  keepStripesInPlace(book.runtime, { current: book.state });
+  showTableLooks(book.runtime, { current: book.state });
   const filtered = () => book.sheet.getFilter()?.getRange().getA1Notation();
   const headerFill = () => book.sheet.getRange("B1").getCellStyleData()?.bg?.rgb || undefined;
   const add = { op: "add_table", sheetId, range: "A1:B3", name: "Sales" } as const;

@@ -2,11 +2,10 @@
  * Converts a table to plain cells. They keep its colours, and formulas refer to them by address instead of by column
  * name.
  */
-import type { IStyleData } from "@univerjs/core";
 import { cellCountOf, type SheetTable } from "../../../../shared/workbook/index.ts";
 import { type FormulaTable, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulaCellsOf } from "../../formulas/index.ts";
-import { applyTableLooks } from "../../loader/index.ts";
+import { tableLook, withTableLook } from "../../grid-extensions/index.ts";
 import { gridContent, type PlacedCell, writeGridCells } from "./grid-cells.ts";
 import { type PlanTarget, sheetOf } from "./target.ts";
 
@@ -43,17 +42,19 @@ export async function keepTableLook(target: PlanTarget, sheetId: string, table: 
   const sheet = sheetOf(target, sheetId);
   const matrix = sheet.getSheet().getCellMatrix();
   const styles = target.workbook.getWorkbook().getStyles();
+  const defaultColor = target.state.file.styles[0]?.fontColor;
   const cells: PlacedCell[] = [];
-  applyTableLooks(range, [table], (row, column, look) => {
-    const shown: IStyleData = styles.get(matrix.getValue(row, column)?.s) ?? {};
-    const { bg = look.bg, cl = look.cl, bl = look.bl, bd = look.bd } = shown;
-    cells.push({
-      row,
-      column,
-      data: {
-        s: { ...(look.bg && { bg }), ...(look.cl && { cl }), ...(look.bl && { bl }), ...(look.bd && { bd }) },
-      },
-    });
-  });
+  for (let row = range.startRow; row <= range.endRow; row++)
+    for (let column = range.startColumn; column <= range.endColumn; column++) {
+      const look = tableLook(table, row, column);
+      const shown = withTableLook(look, styles.get(matrix.getValue(row, column)?.s) ?? {}, defaultColor);
+      const kept = (["bg", "cl", "bl", "bd"] as const).filter((property) => look[property]);
+      if (kept.length > 0)
+        cells.push({
+          row,
+          column,
+          data: { s: Object.fromEntries(kept.map((property) => [property, shown[property]])) },
+        });
+    }
   writeGridCells(target, sheet, cells);
 }

@@ -6,8 +6,6 @@ import { gridValue, makeRoom } from "../../grid/index.ts";
 import { areaNow, keepArea } from "../../journal/index.ts";
 import { makeRoomForNumbers } from "../../numbers/index.ts";
 import type { CellRecord } from "../../reading/index.ts";
-import { ownFormats } from "../../recording/index.ts";
-import type { LazyWorkbook } from "../../view/index.ts";
 import type { PlanTarget } from "./target.ts";
 
 /**
@@ -62,26 +60,14 @@ export function runCommand({ runtime }: PlanTarget, id: string, params: object):
   if (!runtime.api.syncExecuteCommand(id, params)) throw new Error(`The grid refused the change (${id}).`);
 }
 
-/**
- * The cells' own formats, without those of conditional formats or tables. If these were copied, they would remain when
- * the table or the condition no longer applies.
- */
+/** The cells' own formats, without those of conditional formats or tables, which depend on a cell's place. */
 export function ownStyles(
-  { state, workbook }: Pick<PlanTarget, "workbook"> & { readonly state: LazyWorkbook | undefined },
+  { workbook }: Pick<PlanTarget, "workbook">,
   sheet: FWorksheet,
 ): (row: number, column: number) => IStyleData | null {
   const styles = workbook.getWorkbook().getStyles();
   const model = sheet.getSheet();
-  const ownOf = state && ownFormats(state, sheet.getSheetId());
-  return (row, column) => {
-    const style = styles.get(model.getCellRaw(row, column)?.s) ?? null;
-    return style && ownOf ? (definedIn(ownOf(row, column, style)) ?? null) : style;
-  };
-}
-
-function definedIn(style: IStyleData): IStyleData | undefined {
-  const set = Object.entries(style).filter(([, value]) => value !== null && value !== undefined);
-  return set.length > 0 ? Object.fromEntries(set) : undefined;
+  return (row, column) => styles.get(model.getCellRaw(row, column)?.s) ?? null;
 }
 
 /** A style that replaces the previous one completely. The grid would merge both. */

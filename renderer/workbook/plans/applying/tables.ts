@@ -10,15 +10,14 @@ import {
 import { defineMessages, UserError } from "../../../ui-kit/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { runMutation, whileWritingFile } from "../../grid/index.ts";
-import { showTableFilter } from "../../grid-extensions/index.ts";
+import { describedTable, showTableFilter } from "../../grid-extensions/index.ts";
 import { acrossSaves, addedLook, mapAreaToCurrent } from "../../journal/index.ts";
-import { describedTable } from "../../recording/index.ts";
+import { redrawCells } from "../../loader/index.ts";
 import { knownSheetIds, pivotAreas, removeStoredTable, storedTables } from "../../view/index.ts";
 import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
 import { insertRows } from "./insert-rows.ts";
-import { hideTableLook, showTableLook } from "./table-look.ts";
 import { changeJournal, type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 const t = defineMessages({
@@ -48,7 +47,6 @@ function resize(target: PlanTarget, before: WorkbookTableAdd, after: Partial<Wor
   const moved = findTable(target, before.sheetId, before.name);
   const resized = { ...moved, ...after };
   replaceTable(target, moved, resized);
-  showTableLook(target, resized, true);
   stretchFilterArrows(target, resized);
 }
 
@@ -109,6 +107,13 @@ function replaceTable(
       { undo: swapAfterSave(target, after, before), redo: swapAfterSave(target, before, after) },
     ),
   );
+  for (const table of [before, after]) if (table) redrawTable(target, table);
+}
+
+/** Redraws the cells of a changed table, since its colours aren't in them. */
+function redrawTable(target: PlanTarget, { sheetId, area }: WorkbookTableAdd): void {
+  const redraw = () => whileWritingFile(() => redrawCells(target.runtime, sheetOf(target, sheetId), area));
+  changeJournal(target, { redo: redraw, undo: redraw, outlivesSaves: true });
 }
 
 function forgetStoredTable(
@@ -239,15 +244,11 @@ export const TABLE_EXECUTORS = {
     // The table is added before its headings are written. Otherwise, a table right above would take them for a new
     // record.
     replaceTable(target, undefined, table);
-    // The colours are added before the headings, so that an undo removes them after these. Cells that are emptied in a
-    // table would get its colours again.
-    showTableLook(target, table);
     try {
       if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
         writeHeaders(target, sheetId, area, columnNames);
     } catch (error) {
       // The headings can't be written into cells of an array formula, but a save would do so.
-      hideTableLook(target, table);
       replaceTable(target, table, undefined);
       throw error;
     }

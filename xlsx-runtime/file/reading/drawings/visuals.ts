@@ -50,10 +50,12 @@ const EDIT_AS: Readonly<Record<string, string>> = { oneCellAnchor: "oneCell", ab
 export function readVisuals(
   parts: WorkbookParts,
   sheet: PackageSheet,
+  frame: XmlElement,
   grid: Grid,
   theme: ThemeModel | undefined,
 ): VisualObject[] {
-  const path = parts.linked(sheet.path, "drawing")[0];
+  // A sheet can also link to drawings that it doesn't show.
+  const path = parts.linkOf(sheet.path, frame.child("drawing"))?.target;
   if (!path) return [];
   const drawing = { parts, path, theme, grid, charts: new Map() };
   const root = parts.root(path);

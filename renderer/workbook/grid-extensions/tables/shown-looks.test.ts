@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
-import { stripeRowsInSight } from "./shown-stripes.ts";
+import { showTableLooks } from "./shown-looks.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -24,7 +24,7 @@ test("visible records have alternating colours, however the others were hidden",
       },
     ]),
   );
-  stripeRowsInSight(runtime, { current: state });
+  showTableLooks(runtime, { current: state });
   const model = sheet.getSheet();
   const styles = sheet.getWorkbook().getStyles();
   /** Returns for each visible row whether it is striped. */

@@ -1,65 +1,43 @@
-/** Applies the formats of tables and pivot tables to cells. Files store them with the table, and not with the cells. */
+/** The formats of tables and pivot tables. Like files, the grid has them with the table, and not in its cells. */
 import { BooleanNumber, type IBorderStyleData, type IStyleData } from "@univerjs/core";
-import {
-  areasTouch,
-  type CellArea,
-  type PivotTablePart,
-  parseArea,
-  type SheetTable,
-} from "../../../../shared/workbook/index.ts";
+import type { CellArea, SheetTable, TableLook } from "../../../../shared/workbook/index.ts";
 import { toGridBorderStyle } from "../../journal/index.ts";
 
-/** Formats a cell of the window, and creates its record if there is none. */
-export type PaintCell = (row: number, column: number, look: IStyleData) => void;
-
-export function applyPivotBandFills(window: CellArea, pivots: readonly PivotTablePart[], paint: PaintCell): void {
-  for (const pivot of pivots) {
-    const output = parseArea(pivot.outputRef);
-    if (!(pivot.headerFill || pivot.wholeTableFill) || !output || !areasTouch(output, window)) continue;
-    const lastHeader = output.startRow + (pivot.firstDataRow ?? 1) - 1;
-    const grandTotal = pivot.rowGrandTotals === false ? -1 : output.endRow;
-    for (const [row, column] of cellsWithin(output, window)) {
-      const isBand = row <= lastHeader || row === grandTotal;
-      const isStripe = (row - lastHeader) % 2 === 1;
-      const fill = isBand ? pivot.headerFill : (isStripe && pivot.stripeFill) || pivot.wholeTableFill;
-      if (!fill) continue;
-      const color = isBand && pivot.headerFontColor;
-      paint(row, column, {
-        bg: { rgb: fill },
-        ...(isBand && { bl: BooleanNumber.TRUE }),
-        ...(color && { cl: { rgb: color } }),
-      });
-    }
-  }
+/** A pivot table with the colours of its style. */
+export interface PivotLook extends Pick<TableLook, "headerFill" | "headerFontColor" | "wholeTableFill" | "stripeFill"> {
+  readonly range: CellArea;
+  /** The number of rows that its headings take. */
+  readonly headerRowCount: number;
+  readonly hasGrandTotal: boolean;
 }
 
-export function applyTableLooks(window: CellArea, tables: readonly SheetTable[], paint: PaintCell): void {
-  for (const table of tables) {
-    for (const [row, column] of cellsWithin(table.range, window)) {
-      const look = tableLook(table, row, column);
-      if (Object.keys(look).length > 0) paint(row, column, look);
-    }
-  }
+/** The format that a cell gets from its pivot table. */
+export function pivotLook(pivot: PivotLook, row: number): IStyleData {
+  const { range, headerRowCount, headerFill, headerFontColor: color, stripeFill, wholeTableFill } = pivot;
+  if (!(headerFill || wholeTableFill)) return {};
+  const below = row - range.startRow - headerRowCount;
+  const isBand = below < 0 || (pivot.hasGrandTotal && row === range.endRow);
+  const fill = isBand ? headerFill : (below % 2 === 0 && stripeFill) || wholeTableFill;
+  if (!fill) return {};
+  return {
+    bg: { rgb: fill },
+    ...(isBand && { bl: BooleanNumber.TRUE }),
+    ...(isBand && color && { cl: { rgb: color } }),
+  };
 }
 
-function* cellsWithin(area: CellArea, window: CellArea): Generator<readonly [row: number, column: number]> {
-  for (let row = Math.max(area.startRow, window.startRow); row <= Math.min(area.endRow, window.endRow); row++)
-    for (
-      let column = Math.max(area.startColumn, window.startColumn);
-      column <= Math.min(area.endColumn, window.endColumn);
-      column++
-    )
-      yield [row, column];
-}
-
-/** The format that a cell gets from its table. */
-export function tableLook(table: SheetTable, row: number, column: number): IStyleData {
+/** The format that a cell gets from its table. Hidden rows above it can change its stripe. */
+export function tableLook(
+  table: SheetTable,
+  row: number,
+  column: number,
+  isOddRow = (row - table.range.startRow - table.headerRowCount) % 2 === 0,
+): IStyleData {
   const { range, headerRowCount, totalsRowCount = 0 } = table;
   const isHeader = row < range.startRow + headerRowCount;
   const isTotal = row > range.endRow - totalsRowCount;
   const isBody = !isHeader && !isTotal;
   const isFirstColumn = column === range.startColumn;
-  const isOddRow = (row - range.startRow - headerRowCount) % 2 === 0;
   const isOddColumn = (column - range.startColumn) % 2 === 0;
   const stripe =
     (isBody && table.showRowStripes && (isOddRow ? table.stripeFill : table.secondRowStripeFill)) ||
@@ -106,4 +84,20 @@ function tableBorders(table: SheetTable, row: number, column: number, isHeader: 
   const left = column === range.startColumn ? outer : beside;
   const right = column === range.endColumn ? outer : beside;
   return { ...(top && { t: top }), ...(bottom && { b: bottom }), ...(left && { l: left }), ...(right && { r: right }) };
+}
+
+/**
+ * A cell's format with that of its table, which only replaces what is the same as in the workbook's default format.
+ * Files can't tell whether somebody chose the default on purpose.
+ */
+export function withTableLook(look: IStyleData, own: IStyleData, defaultColor = "#000000"): IStyleData {
+  const { bg, cl, bl, bd } = look;
+  const edges = Object.entries(own.bd ?? {}).filter(([, edge]) => edge);
+  return {
+    ...own,
+    ...(bg && !own.bg?.rgb && { bg }),
+    ...(cl && (own.cl?.rgb ?? defaultColor).toLowerCase() === defaultColor.toLowerCase() && { cl }),
+    ...(bl && { bl }),
+    ...(bd && { bd: { ...bd, ...Object.fromEntries(edges) } }),
+  };
 }

@@ -1,10 +1,11 @@
-import { DEFAULT_STYLES, Direction } from "@univerjs/core";
-import { InsertRowCommand, SetRangeValuesMutation } from "@univerjs/sheets";
+import { Direction } from "@univerjs/core";
+import { InsertRowCommand } from "@univerjs/sheets";
 import { afterEach, expect, test, vi } from "vitest";
-import { windowOf } from "../../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
-import { openForAgents } from "../agents/testing/agent-on-file.ts";
-import { openLoaded } from "../loader/testing/open-loaded.ts";
+import { windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { openLoaded } from "../../loader/testing/open-loaded.ts";
+import { showTableLooks } from "./shown-looks.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -24,10 +25,11 @@ test.each([
 ])("%s keeps its stripes to itself when its rows change", async (_, open) => {
   const book = await open();
   const { workbook, runtime } = book;
+  showTableLooks(runtime, { current: book.state });
   const sheet = workbook.getActiveSheet();
   sheet.getRange("A4").setBackgroundColor("#ff0000");
   // New rows are inserted as people do it, with the formats of the row above.
-  for (const row of [2, 5]) {
+  for (const row of [2, 5, 8]) {
     const look = { s: sheet.getSheet().getCellRaw(row - 1, 0)?.s };
     await runtime.api.executeCommand(InsertRowCommand.id, {
       unitId: workbook.getId(),
@@ -37,6 +39,8 @@ test.each([
       cellValue: { [row]: { 0: look } },
     });
   }
+  const fillOf = (row: number) => sheet.getRange(row, 0).getCellStyleData()?.bg?.rgb || undefined;
+  expect([0, 1, 2, 8].map((row) => Boolean(fillOf(row)))).toEqual([true, true, false, false]);
   const savedFills = async () => {
     const saved = await book.save();
     const fills = windowOf(saved).cells.map(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.fillColor);
@@ -46,22 +50,14 @@ test.each([
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
   sheet.getRange("A2:A8").sort({ column: 0, ascending: true });
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
-  // Pasted formats contain all properties.
-  const copied = ["A2", "A3"].map((cell) => sheet.getRange(cell).getCellStyleData()).find((style) => style?.bg?.rgb);
-  for (const row of [1, 2, 3])
-    await runtime.api.executeCommand(SetRangeValuesMutation.id, {
-      unitId: workbook.getId(),
-      subUnitId: sheetId,
-      cellValue: { [row]: { 0: { s: { ...DEFAULT_STYLES, pd: { l: 2 }, bg: null, cl: null, ...copied } } } },
-    });
-  expect(copied?.bg?.rgb).toBeTruthy();
-  expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
 });
 
 test("a new table looks as it will in the saved file", async () => {
   const book = await openForAgents(BOOK);
   await book.change({ op: "add_table", sheetId, range: "A1:A6", name: "Sales", style: "TableStyleMedium9" });
-  const fillsIn = ({ workbook }: Pick<typeof book, "workbook">) =>
-    ["A1", "A2", "A3"].map((cell) => workbook.getActiveSheet().getRange(cell).getCellStyleData()?.bg?.rgb);
+  const fillsIn = ({ runtime, state, workbook }: Pick<typeof book, "runtime" | "state" | "workbook">) => {
+    showTableLooks(runtime, { current: state });
+    return ["A1", "A2", "A3"].map((cell) => workbook.getActiveSheet().getRange(cell).getCellStyleData()?.bg?.rgb);
+  };
   expect(fillsIn(book)).toEqual(fillsIn(await openLoaded((await book.save()).bytes)));
 });
