@@ -9,7 +9,7 @@ import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { basename, extname, join } from "node:path";
 import { findBrowser, SCRIPT_SWITCHES } from "@quorvel/desktop";
-import { type BrowserContext, chromium, type Frame, type Page } from "playwright-core";
+import { chromium, type Frame, type Page } from "playwright-core";
 import { build } from "vite";
 import { BUILD_FOLDER, isBuilt } from "../../../scripts/build/folder.mjs";
 import { PAGES, page as pageConfig } from "../../../scripts/build/targets.ts";
@@ -29,10 +29,13 @@ const TYPES: Readonly<Record<string, string>> = {
 };
 
 const PAGE_FILE = "xlsx-native.html";
-const BESIDE = {
-  path: "beside.html",
-  html: `<!doctype html><meta charset="utf-8"><body style="margin:0;display:flex;height:100vh">
+const BESIDE = "beside.html";
+const OPENER = "opener.html";
+/** The pages that only tests need, by their paths. */
+const TEST_PAGES: Readonly<Record<string, string>> = {
+  [`/${BESIDE}`]: `<!doctype html><meta charset="utf-8"><body style="margin:0;display:flex;height:100vh">
     <iframe src="${PAGE_FILE}" style="flex:1;border:0"></iframe><textarea aria-label="对话"></textarea>`,
+  [`/${OPENER}`]: "<!doctype html>",
 };
 
 /** The machine may be busy. */
@@ -90,7 +93,8 @@ function byAddress(answer: unknown): unknown {
   return { bytesAt: address };
 }
 
-let browser: Promise<BrowserContext> | undefined;
+/** The browser's first page, which opens all others. */
+let opener: Promise<Page> | undefined;
 /**
  * The address of the page. It stays the same for the whole process, since the browser knows compiled scripts again by
  * their address.
@@ -125,29 +129,54 @@ const DISABLED_FEATURES = [
 ];
 
 /**
+ * The page of a test lives for seconds, in which optimising its scripts takes longer than it saves. Benchmarks need the
+ * speed that people get.
+ */
+const COMPILERS = process.env.VITEST ? "--no-maglev --no-turbofan" : "";
+
+/**
  * Compiling its scripts is more than a third of the work of opening the page. A browser keeps what it has compiled only
  * in a profile, which all pages share for that; they store nothing else there but the colours that their host tells them
  * anyway.
  */
-function launchBrowser(): Promise<BrowserContext> {
+async function launchBrowser(address: string): Promise<Page> {
   if (!profile) {
     const folder = mkdtempSync(join(tmpdir(), "quorvel-workbook-page-"));
     process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
     profile = folder;
   }
-  return chromium.launchPersistentContext(profile, {
+  const browser = await chromium.launchPersistentContext(profile, {
     executablePath: findBrowser(),
-    args: [`--js-flags=${SCRIPT_SWITCHES}`, `--disable-features=${DISABLED_FEATURES.join()}`],
+    args: [`--js-flags=${SCRIPT_SWITCHES} ${COMPILERS}`, `--disable-features=${DISABLED_FEATURES.join()}`],
     reducedMotion: "reduce",
   });
+  const [first = await browser.newPage()] = browser.pages();
+  first.setDefaultTimeout(PATIENCE_MS);
+  await first.goto(address);
+  return first;
+}
+
+/**
+ * Opens an empty page, which the browser puts into the process of its opener. The scripts are ready there since the
+ * earlier pages, which saves a third of the work. Documents, and what their scripts hold, are as separate as otherwise.
+ */
+async function newPage(): Promise<Page> {
+  opener ??= launchBrowser(`${await origin}/${OPENER}`);
+  const from = await opener;
+  const [page] = await Promise.all([
+    from.waitForEvent("popup"),
+    from.evaluate(() => {
+      window.open("");
+    }),
+  ]);
+  return page;
 }
 
 export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPage> {
   await buildWorkbookPage();
   origin ??= serve();
-  browser ??= launchBrowser();
   // As in the program, the host opens the file while the browser starts the page.
-  const [page, host] = await Promise.all([(await browser).newPage(), createTestHost(options)]);
+  const [page, host] = await Promise.all([newPage(), createTestHost(options)]);
   const { width = 1440, height = 900, theme = "light" } = options;
   const own = typeof options.answers === "function" ? options.answers(host) : options.answers;
   const answers: Answers = { ...host.answers, getTheme: () => theme, ...own };
@@ -164,7 +193,7 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   });
   // tsx names each function with a helper that the page doesn't have.
   await page.addInitScript({ content: `globalThis.__name = (named) => named; (${installBridge})();` });
-  await page.goto(`${await origin}/${options.beside ? BESIDE.path : PAGE_FILE}`);
+  await page.goto(`${await origin}/${options.beside ? BESIDE : PAGE_FILE}`);
   const frame = page.mainFrame().childFrames()[0] ?? page.mainFrame();
   const name = options.name ?? basename(options.path ?? "");
   async function until(isSo: () => Promise<boolean> | boolean, what: string): Promise<void> {
@@ -224,8 +253,8 @@ export async function openFilter(page: Page, x: number, y: number): Promise<void
 
 /** For the end of the last test. */
 export async function closeBrowser(): Promise<void> {
-  await (await browser)?.close();
-  browser = undefined;
+  await (await opener)?.context().close();
+  opener = undefined;
 }
 
 /** Runs in the page before its own scripts. */
@@ -271,7 +300,7 @@ function serve(): Promise<string> {
     try {
       const bytes = bytesToFetch.get(path);
       bytesToFetch.delete(path);
-      const body = bytes ?? (path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path)));
+      const body = bytes ?? TEST_PAGES[path] ?? (await readFile(join(FOLDER, path)));
       const headers = { "content-type": TYPES[extname(path)] ?? "application/octet-stream" };
       // The names of these files change with their contents.
       const lasts = path.startsWith("/assets/") && { "cache-control": "max-age=86400, immutable" };
