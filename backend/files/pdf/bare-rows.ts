@@ -13,7 +13,7 @@ import { placesOf } from "./rules.ts";
 /** Lengths are in em. Some programs put less room between two rows than between the lines of a cell: the largest factor. */
 export const MAX_SPREAD = 1.25;
 /** The same where Chinese lines follow those of a lower font. */
-const MAX_FONT_SPREAD = 1.4;
+export const MAX_FONT_SPREAD = 1.4;
 /** The least distance between two rows, each of which is at least as high as its letters. */
 export const MIN_PITCH = 0.9;
 /** How exactly programs place the lines of a text. */

@@ -5,7 +5,7 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
 import { endOf, isClauseNumber } from "./columns.ts";
-import { drawnRowsOf, type Gap, withDrawnGaps } from "./drawn-rows.ts";
+import { drawnCountOf, drawnRowsOf, type Gap, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
@@ -37,6 +37,7 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
   const isClosed = (line: Line) =>
     line.runs.some((run) => run.isBlock || closed.some((grid) => cellAt(grid, run) !== undefined));
   const lines = linesOf(runs);
+  const cells = new Set(nextCellsOf(runs));
   const grids: Grid[] = [];
   for (let start = 0; start < lines.length; ) {
     if (isWithinTable(lines, start)) {
@@ -49,8 +50,7 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
     // A title can have gaps as well, such as those between an account's number and its currency.
     const isTitle = heading && names && heading.runs.length < names.runs.length && !/\d/.test(textOf([names]));
     const firsts = groups ? [start + 1] : isTitle ? [start, start + 1] : [start];
-    const tableAt = (first: number, minGap: number) => {
-      const { count, gaps } = blockAt(lines.slice(first, end < 0 ? lines.length : end), minGap);
+    const tableIn = (first: number, { count, gaps, isDrawn }: Part) => {
       if (count < MIN_ROWS) return [];
       const inside = lines.slice(first, first + count);
       const texts = inside.flatMap((line) => line.runs);
@@ -58,13 +58,21 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
         !goesOn(inside, lines.slice(0, start).reverse(), isClosed) &&
         !goesOn(inside.toReversed(), lines.slice(first + count), isClosed);
       const block = isWhole ? blockOf(inside, withDrawnGaps(gaps, texts), widths) : undefined;
-      const rows = block && gridOf(block);
+      const rows = block && gridOf(block, isDrawn);
       const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
       return grid && open.every((one) => areRowsOf(one, grid) && areColumnsOf(one, grid, texts))
         ? [{ grid, end: first + count }]
         : [];
     };
-    const [found] = firsts.flatMap((first) => MIN_GAPS.flatMap((minGap) => tableAt(first, minGap)));
+    const [found] = firsts.flatMap((first) => {
+      const below = lines.slice(first, end < 0 ? lines.length : end);
+      const drawn = below.slice(0, drawnCountOf(below, cells, MAX_PITCH));
+      const parts = [
+        ...MIN_GAPS.map((minGap) => ({ count: drawn.length, gaps: gapsIn(drawn, minGap), isDrawn: true })),
+        ...MIN_GAPS.map((minGap) => blockAt(below, minGap)),
+      ];
+      return parts.flatMap((part) => tableIn(first, part));
+    });
     if (found) grids.push(found.grid);
     start = found?.end ?? start + 1;
   }
@@ -129,9 +137,19 @@ function goesOn(table: readonly Line[], others: readonly Line[], isClosed: (line
   return others.slice(0, end < 0 ? others.length : end).some((line) => isClosed(line) || isRow(line));
 }
 
-/** How many of the first lines leave the same gaps free, and these gaps. */
-function blockAt(lines: readonly Line[], minGap: number): { readonly count: number; readonly gaps: readonly Gap[] } {
-  let gaps: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, right: Number.POSITIVE_INFINITY }];
+/** Some lines, and the gaps that all of them leave free. */
+interface Part {
+  readonly count: number;
+  readonly gaps: readonly Gap[];
+  /** Whether the lines are known by the order of drawing. */
+  readonly isDrawn?: boolean;
+}
+
+const EVERYWHERE: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, right: Number.POSITIVE_INFINITY }];
+
+/** As many of the first lines as leave all gaps of the first one free. */
+function blockAt(lines: readonly Line[], minGap: number): Part {
+  let gaps = EVERYWHERE;
   let count = 0;
   for (const line of (lines[0]?.runs.length ?? 0) > 1 ? lines : []) {
     const before = lines[count - 1];
@@ -142,6 +160,11 @@ function blockAt(lines: readonly Line[], minGap: number): { readonly count: numb
     count++;
   }
   return { count, gaps: gaps.slice(1, -1) };
+}
+
+function gapsIn(lines: readonly Line[], minGap: number): readonly Gap[] {
+  const free = lines.reduce((gaps, line) => gaps.flatMap((gap) => partsOf(gap, line, minGap * line.size)), EVERYWHERE);
+  return free.slice(1, -1);
 }
 
 /** What a line leaves free of a gap. */
@@ -212,9 +235,12 @@ function hasFigure(line: Line): boolean {
   return FIGURE.test(textOf([line]));
 }
 
-function gridOf(block: Block): Grid | undefined {
-  const rows = isListOrForm(block) ? undefined : (drawnRowsOf(block.columns, block.size) ?? rowsOf(block));
-  const xs = rows && edgesOf(block, rows);
+function gridOf(block: Block, isDrawn = false): Grid | undefined {
+  if (isListOrForm(block)) return undefined;
+  const drawn = drawnRowsOf(block.columns, block.size);
+  const rows = drawn ?? (isDrawn ? undefined : rowsOf(block));
+  // Where a page begins with the rest of a row, the first column can be empty.
+  const xs = rows && (drawn?.[0]?.includes(0) === false ? block.xs : edgesOf(block, rows));
   if (!xs) return undefined;
   const extents = extentsOf(block, rows);
   const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * block.size);

@@ -21,6 +21,8 @@ const WIDE_SPACE = 1.2;
 /** The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do. */
 const MIN_FULL = 0.35;
 const MIN_GOING_ON = 0.55;
+/** The share of lines that end a sentence where all of these are short, as in a transcript. */
+const MIN_SENTENCES = 0.7;
 /** Matches an amount with its unit, such as 3 Stk. or EUR 1,250.00. */
 const FIGURES = /^(?=.*\d)\P{L}*\p{L}{0,3}\P{L}*$/u;
 /** The last line of a paragraph can be a figure too, but not two of them. */
@@ -41,7 +43,7 @@ const TEXT_END = /[.;。；！？!?]$/;
 const MAX_LINES = 500;
 /** In shares of the column. */
 const FULL = 0.75;
-/** How many lines the first column has if the last one holds only the rest of a text. */
+/** How many lines the first column has if the last one holds only the rest of a text, and each one of a page on a sheet. */
 const MIN_TEXT = 12;
 
 interface Gutter {
@@ -91,9 +93,40 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
   }
   return found
     .flatMap((gutter) => besideLists(lines, gutter))
+    .flatMap((gutter) => drawnParts(lines, gutter))
     .map((gutter) => withoutDetached(lines, gutter))
     .filter((gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter))
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
+}
+
+/**
+ * Cuts a gutter where the columns above it are drawn before those below it, as those of several pages on one sheet are.
+ * Where a program draws line by line, that says nothing.
+ */
+function drawnParts(lines: readonly Line[], gutter: Gutter): Gutter[] {
+  const { first, end, left } = gutter;
+  const isLeft = (run: Run) => endOf(run) <= left;
+  const drawn = lines
+    .slice(first, end)
+    .flatMap(({ runs }) => runs.filter(({ order }) => order !== undefined))
+    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
+  const starts = drawn.flatMap((run, at) => {
+    const before = drawn[at - 1];
+    const isAbove = before && run.baseline < before.baseline - run.size;
+    const isBack = before && !isLeft(before) && isLeft(run);
+    return !before || isBack || (isAbove && isLeft(before) === isLeft(run)) ? [at] : [];
+  });
+  const parts = starts.flatMap((start, at) => {
+    const runs = drawn.slice(start, starts[at + 1]);
+    const sides = [runs.filter(isLeft), runs.filter((run) => !isLeft(run))].map(linesOf);
+    if (sides.some(({ length }) => length < MIN_TEXT)) return [];
+    const places = runs.map(({ baseline }) => baseline);
+    const isBefore = (place: number) => (line: Line) => line.baseline < place;
+    const [top, bottom] = [Math.min(...places), Math.max(...places)];
+    return [{ ...gutter, first: lines.filter(isBefore(top)).length, end: lines.findLastIndex(isBefore(bottom)) + 2 }];
+  });
+  const areApart = parts.every((part, at) => part.first >= (parts[at - 1]?.end ?? first) && part.end <= end);
+  return parts.length > 1 && areApart ? parts : [gutter];
 }
 
 /**
@@ -261,12 +294,14 @@ function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gut
   const beside = lines.slice(first, end);
   const before = beside.map(({ runs }) => untilGap(runs.filter((run) => endOf(run) <= left).reverse()));
   const after = beside.map(({ runs }) => untilGap(runs.filter((run) => startOf(run) >= right)));
+  const ordersOf = (pieces: readonly (readonly Run[])[]) => pieces.flat().flatMap(({ order }) => order ?? []);
+  const areApart = Math.max(...ordersOf(before)) < Math.min(...ordersOf(after), Number.MAX_VALUE);
   const [text, rest] = areRightToLeft(beside.flatMap(({ runs }) => runs)) ? [after, before] : [before, after];
   const textLines = text.filter(isFilled);
   const restLines = rest.filter(isFilled);
   const closing = restLines.filter(([first]) => CLOSING.test(first?.text.trim() ?? ""));
-  if (!isRunningText(textLines) || closing.length > MAX_CLOSING * restLines.length) return false;
-  return isRunningText(restLines) || (rest.findIndex(isFilled) <= 1 && isRestOfText(textLines, restLines));
+  if (!isRunningText(textLines, areApart) || closing.length > MAX_CLOSING * restLines.length) return false;
+  return isRunningText(restLines, areApart) || (rest.findIndex(isFilled) <= 1 && isRestOfText(textLines, restLines));
 }
 
 const isFilled = (piece: readonly Run[]) => piece.length > 0;
@@ -292,8 +327,11 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
   return gap < 0 ? runs : runs.slice(0, gap);
 }
 
-/** Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. */
-export function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
+/**
+ * Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. All its
+ * sentences may be short, as those of a transcript are, if the column `isApart` in the order of drawing.
+ */
+export function isRunningText(pieces: readonly (readonly Run[])[], isApart = false): boolean {
   if (pieces.length < MIN_LINES) return false;
   const left = (runs: readonly Run[]) => Math.min(...runs.map((run) => run.left));
   const right = (runs: readonly Run[]) => Math.max(...runs.map((run) => run.right));
@@ -308,7 +346,13 @@ export function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
   const marks = pieces
     .flat()
     .reduce((count, { text }) => count + (text.match(/[，。；、：]|[,.;:](\s|$)/g)?.length ?? 0), 0);
-  return full > pieces.length * MIN_FULL && full > (pieces.length - ended) * MIN_GOING_ON && marks > pieces.length / 5;
+  const sentences = pieces.filter((runs) => TEXT_END.test(lastOf(runs))).length;
+  const hasText = full > pieces.length * MIN_FULL || (isApart && sentences > pieces.length * MIN_SENTENCES);
+  return hasText && full > (pieces.length - ended) * MIN_GOING_ON && marks > pieces.length / 5;
+}
+
+export function endsSentence(lines: readonly (readonly Run[])[]): boolean {
+  return TEXT_END.test(lastOf(lines.at(-1) ?? []));
 }
 
 function lastOf(runs: readonly Run[]): string {

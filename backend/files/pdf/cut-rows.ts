@@ -79,7 +79,8 @@ function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | und
   const [above, below] = [rows.at(-1), others[row]];
   if (!above || !below) return undefined;
   const gaps = rows.flatMap(({ cells }) => cells.map(({ runs, left, right }) => gapBeside(runs, left, right)));
-  const answer = isRestOf(above, below, marginsOf(gaps));
+  const areSame = table.isBare && rest.isBare ? areInColumns : areAsWide;
+  const answer = areSame(above, below) ? isRestOf(above, below, marginsOf(gaps)) : "no";
   if (answer === "no") return undefined;
   return { table: page.grids.indexOf(table), rest: next.grids.indexOf(rest), row, isDoubtful: answer === "maybe" };
 }
@@ -171,12 +172,21 @@ function wordsOf(row: Row | undefined): string {
 
 type Answer = "yes" | "maybe" | "no";
 
+function areAsWide({ cells }: Row, below: Row): boolean {
+  const widthsOf = (row: readonly Cell[]) => row.map(({ left, right }) => right - left);
+  const widths = widthsOf(below.cells);
+  const isSame = (width: number, at: number) => Math.abs(width - (widths[at] ?? Number.NaN)) < NEAR;
+  return cells.length === widths.length && widthsOf(cells).every(isSame);
+}
+
+/** The same for tables without ruling lines, whose texts alone tell how wide a column is at least. */
+function areInColumns({ cells }: Row, below: Row): boolean {
+  const isIn = ({ left, right }: Cell, at: number) =>
+    below.cells[at]?.runs.every((run) => left - NEAR < run.left && run.right < right + NEAR) === true;
+  return cells.length === below.cells.length && cells.every(isIn);
+}
+
 function isRestOf(above: Row, below: Row, margins: number): Answer {
-  const isSame = ({ left, right }: Cell, at: number) => {
-    const cell = below.cells[at];
-    return cell !== undefined && Math.abs(cell.right - cell.left - (right - left)) < NEAR;
-  };
-  if (above.cells.length !== below.cells.length || !above.cells.every(isSame)) return "no";
   const pairs = above.cells.map((cell, at) => [cell, below.cells[at] ?? cell] as const);
   const filled = pairs.filter(([, { runs }]) => runs.length > 0);
   // A row of its own begins with a number like the one above it, while that of a row that was cut isn't repeated.

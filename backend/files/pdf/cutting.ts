@@ -3,6 +3,7 @@
  * when there is none. Also joins those of a word that it cut.
  */
 import { getOrCreate } from "../../../shared/index.ts";
+import { isClauseNumber } from "./columns.ts";
 import { areAmounts, FIGURE, isAmount } from "./figures.ts";
 import { joinedWords, type PlacesIn, piecesOf, wordsOf } from "./letter-places.ts";
 import { isWide } from "./lines.ts";
@@ -86,7 +87,7 @@ export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[]
       const isCell =
         !before ||
         (isEdge(before.right, ends) && isEdge(word.left, starts)) ||
-        (isPiece(word) && isEdge(word.left, clearStarts));
+        (isPiece(word) && isEdge(word.left, clearStarts) && !isHeading(before.text, word.text));
       return isCell ? [at] : [];
     });
     return cuts.length > 1 ? cuts.flatMap((cut, at) => joinedWords(words.slice(cut, cuts[at + 1]))) : [run];
@@ -110,6 +111,11 @@ export function withWholeWords(runs: readonly Run[], isWord: (before: string, af
     else words.push(run);
   }
   return words;
+}
+
+/** Whether a Chinese heading follows its number, such as 第三条. Cut apart, they would lose the space between them. */
+function isHeading(before: string, after: string): boolean {
+  return isClauseNumber(before) && areChinese(before, after);
 }
 
 /** Whether two pieces are Chinese where they meet. */

@@ -17,6 +17,8 @@ const STRANGE =
 /** Relative to the Chinese characters. Rare names have a few as well. */
 const MAX_STRANGE_SHARE = 0.03;
 const MAX_STRANGE = 3;
+/** In em: the Chinese characters of some fonts are narrower than their size. */
+const MIN_WIDE = 0.85;
 
 export function doubtOf(words: string, drawn: Drawn): string | undefined {
   if (drawn.hasLargePicture && drawn.isTextHidden) return "a scan; a program has recognised its text, perhaps wrongly";
@@ -32,7 +34,7 @@ export function doubtOf(words: string, drawn: Drawn): string | undefined {
  * codes, and others those of digits. The real letters aren't as wide as a Chinese character.
  */
 function isMistaken(letter: Letter): boolean {
-  return /[ÿĀ]/.test(letter.text) && widthOf(letter) > 0.95;
+  return /[ÿĀ]/.test(letter.text) && widthOf(letter) > MIN_WIDE;
 }
 
 function isGarbled(words: string): boolean {

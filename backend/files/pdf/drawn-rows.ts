@@ -2,14 +2,17 @@
  * Finds the rows and columns of a table by the order in which it is drawn: most programs draw one cell after the other, each
  * with all its lines. Where they do, the rows are sure, however the cells wrap and stand in them.
  */
-import { type Column, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
-import { isRunningText } from "./columns.ts";
+import { getOrCreate } from "../../../shared/index.ts";
+import { type Column, MAX_FONT_SPREAD, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
+import { endsSentence, isRunningText } from "./columns.ts";
 import type { Line } from "./lines.ts";
 import { placesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
 /** In em: a text further up than this begins another cell. */
 const UP = 0.3;
+/** In em: a text further down than this stands in another line. */
+const NEXT_LINE = 1.15;
 
 /** In points: how exactly the texts of a column begin at the same place. */
 const ALIGNED = 1;
@@ -36,21 +39,52 @@ export function drawnRowsOf(columns: readonly Column[], size: number): Rows | un
     else row.push(one);
     isByCell ||= isUp;
   }
-  const isRow = (row: readonly DrawnLine[]) => new Set(row.map(({ column }) => column)).size > 1;
-  // Two texts side by side, such as small print in columns, are no cells.
-  const isProse = (row: readonly DrawnLine[]) =>
-    columns.filter((_, at) => {
-      const lines = row.filter(({ column }) => column === at);
-      return isRunningText(lines.map(({ line }) => line.runs));
-    }).length > 1;
   const placesIn = (row: readonly DrawnLine[] | undefined) => (row ?? []).map(({ line }) => line.baseline);
   const areApart = rows.every(
     (row, at) => at === 0 || Math.min(...placesIn(row)) > Math.max(...placesIn(rows[at - 1])) + MIN_PITCH * size,
   );
-  if (!isByCell || rows.length < MIN_ROWS || !rows.every(isRow) || !areApart || rows.some(isProse)) return undefined;
+  const isTable =
+    isByCell && rows.length >= MIN_ROWS && rows.every((row) => cellsOf(row).length > 1 && areBeside(row)) && areApart;
+  if (!isTable || areTexts(rows) || hasTitle(rows)) return undefined;
   const found = columns.map((column) => column.map(() => 0));
   for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
+}
+
+function cellsOf(row: readonly DrawnLine[]): (readonly Run[])[][] {
+  const cells = new Map<number, (readonly Run[])[]>();
+  for (const { column, line } of row) getOrCreate(cells, column, () => []).push(line.runs);
+  return [...cells.values()];
+}
+
+/** Whether the cells stand at the same height. Where the first ones of a row are empty, it seems to go on with the one above. */
+function areBeside(row: readonly DrawnLine[]): boolean {
+  const extents = cellsOf(row).map((cell) => cell.map((runs) => Math.max(...runs.map(({ baseline }) => baseline))));
+  const lowestTop = Math.max(...extents.map((places) => Math.min(...places)));
+  const highestBottom = Math.min(...extents.map((places) => Math.max(...places)));
+  return lowestTop - highestBottom < NEXT_LINE * (row[0]?.line.size ?? 0);
+}
+
+/**
+ * Whether these are rather columns of text, such as small print, which goes on in the next one. The clauses of a contract in
+ * two languages end beside each other.
+ */
+function areTexts(rows: readonly (readonly DrawnLine[])[]): boolean {
+  const countOf = (isOne: (cell: readonly (readonly Run[])[]) => boolean) =>
+    rows.filter((row) => cellsOf(row).filter(isOne).length > 1).length;
+  return countOf((cell) => isRunningText(cell)) > 0 && countOf(endsSentence) * 2 <= rows.length;
+}
+
+/** Whether the first row begins with a line above the table, which is further away than the lines of a cell. */
+function hasTitle(rows: readonly (readonly DrawnLine[])[]): boolean {
+  const distances = rows.map((row) =>
+    row.flatMap(({ column, line }, at) => {
+      const before = row[at - 1];
+      return before?.column === column ? [line.baseline - before.line.baseline] : [];
+    }),
+  );
+  const [first = 0] = distances[0] ?? [];
+  return rows[0]?.[1]?.column === rows[0]?.[0]?.column && first > MAX_FONT_SPREAD * Math.min(...distances.flat());
 }
 
 /** The room between two columns. */
@@ -69,17 +103,46 @@ export function withDrawnGaps(gaps: readonly Gap[], runs: readonly Run[]): Gap[]
   return [...gaps, ...added].sort((one, other) => one.left - other.left);
 }
 
-/** Where columns begin: after the last line of a cell, the next one goes on further up, to its right. */
-function drawnColumnsOf(runs: readonly Run[]): number[] {
-  const drawn = runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
-  const starts = drawn.flatMap((run, at) => {
-    const before = drawn[at - 1];
-    const isNext = before && run.left > before.right - ALIGNED && run.baseline < before.baseline - UP * run.size;
-    return isNext ? [run.left] : [];
-  });
-  return placesOf(starts, ALIGNED).filter((x) =>
-    runs.every(({ left, right }) => left > x - ALIGNED || right < x + ALIGNED),
+/**
+ * How many of the first lines hold cells that are drawn one after the other. No text crosses the edge between two of them.
+ * `cells` are those of the page, as `nextCellsOf` finds them. `maxPitch`, in em, is the largest distance between two lines
+ * of a table.
+ */
+export function drawnCountOf(lines: readonly Line[], cells: ReadonlySet<Run>, maxPitch: number): number {
+  if (cells.size === 0) return 0;
+  const apart = lines.findIndex(
+    ({ baseline, size }, at) => at > 0 && baseline - (lines[at - 1]?.baseline ?? 0) > maxPitch * size,
   );
+  const near = lines.slice(0, apart < 0 ? lines.length : apart);
+  const starts = near.flatMap(({ runs }) => runs.flatMap((run) => (cells.has(run) ? [run.left] : [])));
+  const counts = placesOf(starts, ALIGNED).map((x) => {
+    const crossed = near.findIndex(({ runs }) => !runs.every((run) => isBeside(run, x)));
+    const inside = near.slice(0, crossed < 0 ? near.length : crossed);
+    const last = Math.max(...inside.flatMap(({ runs }) => runs.filter((run) => cells.has(run)).map(orderOf)));
+    // What is drawn at the left after the last row is the text below the table.
+    const below = inside.findIndex(({ runs }) => runs.some((run) => orderOf(run) > last && run.left < x - ALIGNED));
+    return last < 0 ? 0 : below < 0 ? inside.length : below;
+  });
+  return Math.max(0, ...counts);
+}
+
+/** Where columns begin. */
+function drawnColumnsOf(runs: readonly Run[]): number[] {
+  const starts = nextCellsOf(runs).map(({ left }) => left);
+  return placesOf(starts, ALIGNED).filter((x) => runs.every((run) => isBeside(run, x)));
+}
+
+function isBeside({ left, right }: Run, x: number): boolean {
+  return left > x - ALIGNED || right < x + ALIGNED;
+}
+
+/** The texts that begin a cell beside another one: after the last line of a cell, the next one goes on further up. */
+export function nextCellsOf(runs: readonly Run[]): Run[] {
+  const drawn = runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
+  return drawn.filter((run, at) => {
+    const before = drawn[at - 1];
+    return before && run.left > before.right - ALIGNED && run.baseline < before.baseline - UP * run.size;
+  });
 }
 
 function orderOf({ order = Number.POSITIVE_INFINITY }: Run): number {

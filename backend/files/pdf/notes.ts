@@ -13,7 +13,9 @@ const LETTER_HEIGHT = 10;
 const DRAWN: Readonly<Record<string, string>> = { Stamp: "[stamp]", Ink: "[handwriting]" };
 
 interface Notes {
-  readonly runs: readonly Run[];
+  /** What was filled into fields and text boxes. */
+  readonly fields: readonly Run[];
+  readonly comments: readonly Run[];
   readonly pictures: readonly Picture[];
   /** Lines through words that somebody wants deleted. */
   readonly strikes: readonly Box[];
@@ -22,8 +24,9 @@ interface Notes {
 export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> {
   const pictures: Picture[] = [];
   const strikes: Box[] = [];
+  const comments: Run[] = [];
   const annotations: unknown[] = await page.getAnnotations();
-  const runs = annotations.flatMap((annotation) => {
+  const fields = annotations.flatMap((annotation) => {
     if (!isPlainRecord(annotation) || annotation.hidden === true || !Array.isArray(annotation.rect)) return [];
     const [x1, y1, x2, y2] = annotation.rect.map(Number);
     const box = boxOf(view, x1 ?? 0, y1 ?? 0, x2 ?? 0, y2 ?? 0);
@@ -40,9 +43,10 @@ export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> 
     const kind = annotation.subtype === "Caret" ? "Insertion" : "Comment";
     const marked = typeof annotation.overlaidText === "string" ? annotation.overlaidText.trim() : "";
     const text = `(${kind}${author && ` by ${author}`}${marked && ` on “${marked}”`}: ${words.replace(/\s*[\r\n]+\s*/g, " ")})`;
-    return [{ ...lineIn(box, 0, 1), text, left: box.right, right: box.right }];
+    comments.push({ ...lineIn(box, 0, 1), text, left: box.right, right: box.right });
+    return [];
   });
-  return { runs, pictures, strikes };
+  return { fields, comments, pictures, strikes };
 }
 
 /** `quads` has the corners of each marked line: first the upper two, from left to right, then the lower two. */

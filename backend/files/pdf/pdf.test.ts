@@ -852,6 +852,96 @@ test("cells that are drawn one after the other are told row by row, though all o
   ]);
 });
 
+test("an amount whose row has no other cell stays out of the row above", async () => {
+  const row = (y: number, name: string, words: string, rest: string, amount: string) =>
+    [put(name, 10, y), put(words, 60, y), put(rest, 60, y - 12), amount && put(amount, 230, y)].filter(Boolean);
+  const told = await linesOf(
+    ...[put("Part", 10, 180), put("Work", 60, 180), put("Amount", 230, 180)],
+    ...row(166, "Roof", "Tiles and gutters for the north wing,", "scaffolding included", ""),
+    put("12,400.00", 230, 138),
+    ...row(124, "Walls", "Paint for all the rooms of the first", "floor and of the stairs", "8,300.00"),
+    ...row(96, "Doors", "Oak doors with their frames, handles", "and locks for the house", "9,900.00"),
+  );
+  const isNamed = (line: string) => /12,400/.test(line) && /\p{L}/u.test(line);
+  expect(told?.filter((line) => /12,400/.test(line))).toHaveLength(1);
+  expect(told?.filter(isNamed)).toEqual([]);
+});
+
+test("a row without ruling lines that a page's end cuts is whole, also if its first column has no second line", async () => {
+  const row = (y: number, name: string, amount: string, rest: string) => [
+    ...[put(name, 10, y), put(amount, 64, y), put(rest, 64, y - 12)],
+    ...[put("Delivered", 140, y), put("in May", 140, y - 12)],
+  ];
+  const first = [
+    ...row(180, "Alpha", "919,988,805.", "88"),
+    ...row(152, "Beta", "54,628,774.5", "5"),
+    ...row(124, "Gamma", "78,154,203.1", "7"),
+    ...[put("Delta", 10, 96), put("12,407,331.", 64, 96), put("Delivered", 140, 96)],
+  ];
+  const next = [
+    ...[put("64", 64, 180), put("in June", 140, 180)],
+    ...row(160, "Epsilon", "66,020,118.", "09"),
+    ...row(132, "Zeta", "31,775,246.8", "3"),
+  ];
+  const text = await pdfText(pdfOf([first.join("\n"), next.join("\n")]));
+  expect(text?.split("\n")).toEqual([
+    "## Page 1",
+    "Alpha | 919,988,805.88 | Delivered in May",
+    "Beta | 54,628,774.55 | Delivered in May",
+    "Gamma | 78,154,203.17 | Delivered in May",
+    "Delta | 12,407,331.64 | Delivered in June",
+    "",
+    "## Page 2",
+    "Epsilon | 66,020,118.09 | Delivered in May",
+    "Zeta | 31,775,246.83 | Delivered in May",
+  ]);
+});
+
+test("clauses in two languages stand beside each other, however high they are and however near to each other", async () => {
+  const clause = (at: number, y: number, words: readonly string[], translated: readonly string[]) => [
+    ...words.map((line, below) => put(line, 10, y - below * 12)),
+    ...translated.map((line, below) => put(line, 173, y - 6 - below * 12)),
+    put(`${at}.`, 380, -20),
+  ];
+  const [words, translated] = [
+    ["买方应当在收到发票之后按时支付", "全部货款，迟延付款的应当按日计", "息。"],
+    ["The buyer pays the whole price upon receipt", "of the invoice, and interest if late."],
+  ];
+  const clauses = [0, 1, 2, 3].flatMap((at) => clause(at, 180 - at * 42, words, translated));
+  const told = `${words.join("")} | ${translated.join(" ")}`;
+  expect((await linesOf(put("Agreement 协议", 150, 194, 8), ...clauses))?.filter((line) => line.includes("|"))).toEqual(
+    [0, 1, 2, 3].map(() => told),
+  );
+});
+
+test("pages that are printed on one sheet are read one after the other, though all their sentences are short", async () => {
+  const page = (x: number, y: number, name: string) =>
+    Array.from({ length: 12 }, (_, at) =>
+      put(`${name}${at + 1}. Did you ${at % 2 ? "pay" : "sign the contract"}?`, x, y - at * 12),
+    );
+  const content = [page(10, 380, "A"), page(210, 380, "B"), page(10, 180, "C"), page(210, 180, "D")].flat();
+  const text = await pdfText(pdfOf([{ content: content.join("\n"), more: "/MediaBox[0 0 400 400]" }]));
+  expect(text?.match(/[A-D]\d+(?=\.)/g)).toEqual(
+    ["A", "B", "C", "D"].flatMap((name) => Array.from({ length: 12 }, (_, at) => `${name}${at + 1}`)),
+  );
+});
+
+test("an amount that wraps in a sentence is whole, and one at the end of a row keeps off the next row's number", async () => {
+  const sentence = [
+    ...[put("The tenant pays a deposit of", 10, 180), put("9,140,244.5", 140, 180)],
+    ...[put("2 euros, and 1,205.50 of rent a month.", 10, 168)],
+  ];
+  expect(await linesOf(...sentence)).toEqual([
+    "The tenant pays a deposit of 9,140,244.52",
+    "euros, and 1,205.50 of rent a month.",
+  ]);
+  const rows = [
+    ...[put("1", 10, 180), put("Steel at 1,205.50", 30, 180), put("1,140.5", 180, 180)],
+    ...[put("2", 10, 168), put("Copper at 8,310.25", 30, 168), put("2,260.5", 180, 168)],
+  ];
+  expect((await linesOf(...rows))?.map((line) => line.trim().split(/ {2,}/).at(-1))).toEqual(["1,140.5", "2,260.5"]);
+});
+
 test("no-break spaces in the blanks of clauses are no room between columns", async () => {
   const clauses = [71257, 95988, 25820, 55455, 62707].map(
     (amount) => [`The borrower, its heirs: ${amount}`, "euros, payable in May, with interest;"] as const,

@@ -109,7 +109,7 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const notes = await notesOf(page, main.view);
   const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
   const underlined = withUnderlines(struck, rules, placesIn);
-  const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.runs];
+  const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.fields];
 
   const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
   const pictures = wholePictures(drawing.pictures, main.view);
@@ -125,7 +125,11 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const grids = withBareTables(ruled, written, widths);
   const turned = withoutTurnedCells(main.view, others, grids);
   return {
-    runs: [...withPictures(written, [...named, ...notes.pictures]), ...charts.map(nameOf), ...turned.inCells],
+    runs: [
+      ...withPictures([...written, ...notes.comments], [...named, ...notes.pictures]),
+      ...charts.map(nameOf),
+      ...turned.inCells,
+    ],
     grids,
     turned: turned.others,
     placesIn,

@@ -2,6 +2,7 @@
  * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end the
  * line after 46,250,00. Likewise the numbers of accounts and identity cards.
  */
+import { endOf } from "./columns.ts";
 import { withWholeWords } from "./cutting.ts";
 import { YEAR } from "./figures.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
@@ -16,12 +17,17 @@ const MAX_PITCH = 2.6;
 const ALIGNED = 0.2;
 /** In em. A struck figure and the one that replaces it stand closer together. */
 const WORD_GAP = 0.2;
+/** In em: the widest space between two words. */
+const SPACE = 0.4;
 
 const AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d{1,4})?%?$/;
 /** Matches a whole amount. */
 const WHOLE = /^[¥￥$€£]?\d{1,3}(?:,\d{3})+(?:\.\d\d)?$/;
+const CENTS = /,\d{3}\.\d\d(?!\d)/;
 /** Matches the figures at the start of a line, which may be the end of an amount. */
 const REST = /^[\d,.]+%?/;
+/** Matches an amount that can't end there. */
+const CUT = /,\d{3}(?:\.|,\d{0,2})$/;
 /** Matches an amount with a single decimal, though it is large enough to have two. */
 const CUT_SHORT = /(?:,\d{3}|\d{4})\.\d$/;
 /**
@@ -68,7 +74,7 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
       above && width - (above.right - above.left) < (hasGaps(above) ? margins + above.size : MAX_ROOM * above.size);
     const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
     const isOne =
-      (isFull && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
+      ((isFull || CUT.test(before)) && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
       (above && (known?.has(above) || endsInWord(before, above, line, room)));
     if (first && start && isOne) {
       // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one leaves.
@@ -82,33 +88,63 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
 }
 
 /**
- * Puts the torn amounts together that stand in no known cell. The rest is drawn next and stands right below, and only where
- * amounts have two decimals, one with a single one goes on.
+ * Puts the torn amounts together that stand in no known cell. The rest is drawn next. Only where amounts have two decimals,
+ * one with a single one goes on.
  */
 export function withWholeAmounts(runs: readonly Run[]): readonly Run[] {
-  const hasCents = runs.some(({ text }) => WHOLE.test(text.trim()) && /\.\d\d$/.test(text.trim()));
+  const sure = withRests(runs, false);
+  const hasCents = sure.some(({ text }) => CENTS.test(text));
+  return hasCents ? withRests(sure, true) : sure;
+}
+
+function withRests(runs: readonly Run[], hasCents: boolean): readonly Run[] {
   const drawn = runs
     .filter(({ order, isBlock }) => order !== undefined && !isBlock)
     .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
-  const whole = new Map<Run, Run>();
-  const rests = new Set<Run>();
+  const end = Math.max(...drawn.map(endOf));
+  const changed = new Map<Run, Run | undefined>();
   let start: Run | undefined;
   for (const [at, run] of drawn.entries()) {
-    const above = drawn[at - 1];
-    const text = start && (whole.get(start) ?? start).text.trimEnd();
-    const isCut = text !== undefined && (hasCents || !CUT_SHORT.test(text));
-    if (start && above && isCut && isRightBelow(above, run) && isTorn(text, run.text.trim())) {
-      whole.set(start, { ...start, text: text + run.text.trim() });
-      rests.add(run);
+    const [above, before] = [drawn[at - 1], drawn[at - 2]];
+    const text = start && (changed.get(start) ?? start).text.trimEnd();
+    const figure = text?.split(SEPARATOR).at(-1) ?? "";
+    const isAlone = figure === text;
+    const isInText = !isAlone || (above && before && isNextWord(before, above));
+    const isNext = above && ((isAlone && isRightBelow(above, run)) || (isInText && isNextLine(above, run, end)));
+    const [rest = ""] = isNext && (hasCents || !CUT_SHORT.test(figure)) ? (REST.exec(run.text.trim()) ?? []) : [];
+    if (start && rest && isTorn(figure, rest)) {
+      // In a sentence, the words behind the figure stay in their line.
+      const left = isInText ? run.text.trim().slice(rest.length).trim() : "";
+      changed.set(start, { ...start, text: text + (left ? rest : run.text.trim()) });
+      changed.set(run, left ? { ...run, text: left } : undefined);
+      if (left) start = run;
     } else start = run;
   }
-  return runs.flatMap((run) => (rests.has(run) ? [] : [whole.get(run) ?? run]));
+  return runs.flatMap((run) => (changed.has(run) ? (changed.get(run) ?? []) : [run]));
 }
 
 function isRightBelow(above: Run, run: Run): boolean {
-  const pitch = (run.baseline - above.baseline) / run.size;
   const isAligned = [run.left - above.left, run.right - above.right, run.left + run.right - above.left - above.right];
-  return 0 < pitch && pitch < MAX_PITCH && isAligned.some((off) => Math.abs(off) < ALIGNED * run.size);
+  return isBelow(above, run) && isAligned.some((off) => Math.abs(off) < ALIGNED * run.size);
+}
+
+/** Whether a text goes on in the next line, since `above` ends where no other one goes further. */
+function isNextLine(above: Run, run: Run, end: number): boolean {
+  return (
+    isBelow(above, run) &&
+    run.left < above.left + ALIGNED * run.size &&
+    end - above.right < DIGIT * run.size &&
+    !above.isBeforeSpace
+  );
+}
+
+function isBelow(above: Run, run: Run): boolean {
+  const pitch = (run.baseline - above.baseline) / run.size;
+  return 0 < pitch && pitch < MAX_PITCH;
+}
+
+function isNextWord(before: Run, run: Run): boolean {
+  return before.baseline === run.baseline && Math.abs(run.left - before.right) < SPACE * run.size;
 }
 
 /** Some programs write a code piece by piece, all of which go on with the line above if the first one does. */

@@ -102,8 +102,10 @@ function isFull({ last, end }: Cell, needed: number): boolean {
 }
 
 function piecesOf(line: Line, columns: ReadonlySet<number>): Line[] {
+  // A blank that is filled in makes no cells.
   const isStart = (before: Run | undefined, run: Run) =>
-    isGap(before, run, columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE);
+    isGap(before, run, columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE) &&
+    (before?.reach?.to ?? 0) < run.left - MIN_GAP * run.size;
   return cellsOf(line.runs, isStart).map((runs) => {
     return { ...line, runs, left: runs[0]?.left ?? 0, right: Math.max(...runs.map(({ right }) => right)) };
   });
