@@ -144,6 +144,33 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   await close();
 });
 
+test("on a sheet that is scrolled to the right, the fill handle fills in the direction in which it is drawn", async () => {
+  const { page, goTo, untilOpen, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{}]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  const { keyboard, mouse } = page;
+  const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  const [left, top] = [(sheet?.x ?? 0) + 46, (sheet?.y ?? 0) + 20];
+  await goTo("AZ1");
+  await mouse.click(left + 64 * 3 + 32, top + 10);
+  const nameBox = page.getByRole("textbox", { name: "名称框" });
+  await expect.poll(() => nameBox.inputValue()).not.toBe("AZ1");
+  const filled = await nameBox.inputValue();
+  await keyboard.type("5");
+  await keyboard.press("Enter");
+  await goTo(filled);
+  // The right half of the handle lies over the next column.
+  await mouse.move(left + 64 * 4 + 2, top + 20);
+  await mouse.down();
+  await mouse.move(left + 64 * 4 + 2, top + 70, { steps: 8 });
+  await mouse.up();
+  await page.getByText("计数: 4").waitFor();
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a double click on the fill handle fills as far as the list beside goes, over what stands there", async () => {
   const below = ["<f>A2*2</f>", "<v>7</v>", "<v></v>", ""];
   const rows = ["<f>A1*3</f>", ...below].map((cell, at) => {

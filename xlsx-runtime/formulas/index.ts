@@ -12,7 +12,7 @@ export { isWholeReference, namesCells } from "./joined-references.ts";
 export { claimName, claimTableName, grownTable, shiftSource, shiftTable, type TableShape } from "./moved-tables.ts";
 export { qualifyNames, type SheetOwnName, spellOutNames, spellOutSheetNames } from "./names.ts";
 export { formulasInOrder, type SheetArea } from "./order.ts";
-export { byFunction, from, only, type PlacesOfFunctions, RANGES_OF } from "./range-places.ts";
+export { byFunction, from, only, type PlacesOfFunctions, RANGES_OF, RESULTS_OF } from "./range-places.ts";
 export {
   copiesBelow,
   followedName,

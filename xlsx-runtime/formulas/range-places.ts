@@ -89,3 +89,12 @@ const COMPUTING_ARRAYS = byFunction([
 ]);
 
 export const computesArrays = (name: string, place: number): boolean => COMPUTING_ARRAYS.get(name)?.(place) ?? false;
+
+type Result = (place: number, count: number) => boolean;
+
+/** The arguments of which a function chooses one as its result, by their place and the number of arguments. */
+export const RESULTS_OF = {
+  IF: (place) => place > 0,
+  IFS: (place) => place % 2 === 1,
+  SWITCH: (place, count) => place > 0 && (place % 2 === 0 || place === count - 1),
+} as const satisfies Record<string, Result>;

@@ -4,7 +4,14 @@
  * "=2*--3", "=(A1-(A2-1))%" and "=- 5".
  */
 import { ALL_IMPLEMENTED_FUNCTIONS_SET, ErrorType, LexerNode, type LexerTreeBuilder } from "@univerjs/engine-formula";
-import { encloseCells, formulaTokens, OPERATOR_PRIORITIES, spellOutSumRanges, Unreadable } from "../formulas/index.ts";
+import {
+  encloseCells,
+  formulaTokens,
+  OPERATOR_PRIORITIES,
+  RESULTS_OF,
+  spellOutSumRanges,
+  Unreadable,
+} from "../formulas/index.ts";
 
 type Names = NonNullable<Parameters<LexerTreeBuilder["treeBuilder"]>[2]>;
 type Part = string | LexerNode;
@@ -40,7 +47,25 @@ const call = (name: string, ...values: readonly Part[][]) => node(name, values.m
 function corner(parts: readonly Part[]): Part[] {
   const [only] = parts;
   if (only === undefined || parts.length > 1) throw new Unreadable();
-  return [typeof only === "string" ? node(only, []) : only];
+  return [typeof only === "string" ? node(only, []) : asReference(only)];
+}
+
+/**
+ * A function at the end of a range, as one that returns a cell and not its value. Of the engine's own functions, CHOOSE
+ * and INDEX do so: IF(A1,B1,C1) becomes CHOOSE(IF(A1,1,2),B1,C1).
+ */
+function asReference(end: LexerNode): LexerNode {
+  const name = end.getToken().toUpperCase();
+  const values = end.getChildren().map((value) => (value instanceof LexerNode ? value.getChildren() : [value]));
+  if (name === "XLOOKUP") {
+    const [wanted = [], list = [], results = [], , ...modes] = values;
+    return call("INDEX", results, [call("XMATCH", wanted, list, ...modes)]);
+  }
+  const isResult = name in RESULTS_OF && RESULTS_OF[name as keyof typeof RESULTS_OF];
+  if (!isResult) return end;
+  const results = values.filter((_, at) => isResult(at, values.length));
+  const places = values.map((value) => (results.includes(value) ? [String(results.indexOf(value) + 1)] : value));
+  return call("CHOOSE", [call(name, ...places)], ...results);
 }
 
 /** The areas of a union such as (A1:A3,C1:C3). */

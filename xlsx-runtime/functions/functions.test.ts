@@ -48,6 +48,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   '"2025.12.17"+0': "#VALUE!",
   'VALUE("2025.12.17")': "#VALUE!",
   'YEAR("2025.12.17")': "#VALUE!",
+  'ISOWEEKNUM("2025.12.17")': "#VALUE!",
   'TIMEVALUE("下午6时")&HOUR("14时30分")': "0.7514",
   'YEAR("2024年3月15日")': "2024",
   'VALUE("(1,234.5)")+VALUE("１２")': "-1222.5",
@@ -183,10 +184,15 @@ const RESULTS: Readonly<Record<string, string>> = {
   '("(20)"+0)&("1 1/2"+0)&("￥100"+0)&VALUE("￥1,000.5")&ABS("50%")&IFERROR("0x10"+0,"?")&IFERROR(VALUE("Infinity"),"?")':
     "-201.51001000.50.5??",
   "ISTEXT(CLEAN(TRUE))&PROPER(TRUE)&LEFT(TRUE,2)": "TRUETrueTR",
+  'SUM(MOD(MID({"110";"121"},3,1),2))&SUM(ROUND({"1.4","2.6"},{"0"}),ABS({"-3"}),TRUNC({"4.5"}),SQRT({"4"}))&SUM(POWER(2,{"3"}))':
+    "1138",
   "ROUND(1E15,2)-1E15&ROUNDUP(123456789012.345,2)&ROUND(1E15+7,1)-1E15": "0123456789012.357",
   // Files keep 15 digits of half an hour.
   "FLOOR(0.0208333333333333,1/48)*48&MOD(0.104166666666667,1/48)&QUOTIENT(0.104166666666667,1/48)&MOD(123456789013,10)":
     "1053",
+  'SUM(D7:IF(A1=1,D9,D7))&SUM(D7:XLOOKUP("丙",C7:C9,D7:D9))&SUM(SWITCH(A1,1,D7,D8):D9)&IFNA(SUM(D7:INDEX(D7:D9,MATCH(5,D7:D9,0))),"?")':
+    "666?",
+  'SUM(Sheet1!D7:INDIRECT("Sheet1!D"&9))&SUM(Sheet1!D7:INDEX(Sheet1!D:D,9))&SUM(D7:OFFSET(Sheet1!D7,2,0))': "666",
   "SUM(D7:D8:D9)&SUM(Sheet1!D9:C8:D7)&COUNT(C7:C8:D9)": "663",
   // By halves, as everywhere: in a list without an order, that tells what is found.
   'MATCH(10,{5,0,20,3,8,1})&MATCH("*",C7:C9,-1)&MATCH("*",{"b","a","c"},-1)&MATCH(4,{9,5,4,4,1},-1)&IFERROR(MATCH(9,{5,1},-1),"?")':

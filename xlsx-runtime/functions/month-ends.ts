@@ -7,6 +7,8 @@ import {
   ArrayValueObject,
   type BaseFunction,
   type BaseValueObject,
+  ErrorType,
+  ErrorValueObject,
   FUNCTION_NAMES_FINANCIAL,
   type FunctionVariantType,
   functionFinancial,
@@ -123,8 +125,12 @@ export const mendWeeks = (own: BaseFunction) =>
   mended(own, (calculate) => (date, type) => {
     const result = type ? calculate(date, type) : calculate(date);
     if (own.name !== "ISOWEEKNUM" && valueFor(type, 0, 0) !== 21) return result;
-    const corrected = (week: BaseValueObject, row: number, column: number): BaseValueObject =>
-      week.isNumber() ? NumberValueObject.create(isoWeekOf(valueFor(date, row, column))) : week;
+    const corrected = (week: BaseValueObject, row: number, column: number): BaseValueObject => {
+      if (!week.isNumber()) return week;
+      const day = valueFor(date, row, column);
+      // The engine also takes texts such as 2026.5.6 for dates.
+      return Number.isNaN(day) ? ErrorValueObject.create(ErrorType.VALUE) : NumberValueObject.create(isoWeekOf(day));
+    };
     if (result instanceof ArrayValueObject) return result.map(corrected);
     return corrected(result as BaseValueObject, 0, 0);
   });

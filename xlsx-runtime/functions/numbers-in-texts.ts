@@ -1,6 +1,7 @@
 /** Numbers and dates in texts, for all functions and operators. */
 import {
   type BaseFunction,
+  type BaseValueObject,
   ErrorType,
   ErrorValueObject,
   NumberValueObject,
@@ -46,6 +47,31 @@ export function dayInCells(text: string): number | undefined {
 export const numberInCells = (text: string): number | undefined =>
   PLAIN.test(text) ? Number(text) : (dayInCells(text) ?? numberInText(text));
 
+/** What the engine computes with each value of an array. The first ones take a second number. */
+const OF_TWO = ["atan2", "ceil", "floor", "mod", "pow", "round"] as const;
+const OF_ONE = [
+  ...["abs", "acos", "acosh", "asin", "asinh", "atan", "atanh", "cbrt", "cos", "cosh", "exp", "log", "log10"],
+  ...["sin", "sinh", "sqrt", "tan", "tanh"],
+] as const;
+
+/**
+ * Lets functions compute with numbers in texts within arrays as well, as in MOD(MID(A1:A9,17,1),2). The engine converts
+ * only single texts.
+ */
+function computeWithTexts(): void {
+  const numberOf = (value: BaseValueObject) => (value.isString() ? value.convertToNumberObjectValue() : value);
+  for (const name of [...OF_TWO, ...OF_ONE]) {
+    const compute: (...others: BaseValueObject[]) => BaseValueObject = Reflect.get(NumberValueObject.prototype, name);
+    const computeNumbers = function (this: BaseValueObject, ...others: BaseValueObject[]): BaseValueObject {
+      const numbers = [this, ...others].map(numberOf);
+      const [own, ...more] = numbers;
+      return numbers.find((number) => number.isError()) ?? compute.apply(own, more);
+    };
+    Reflect.set(StringValueObject.prototype, name, computeNumbers);
+    if (OF_TWO.some((one) => one === name)) Reflect.set(NumberValueObject.prototype, name, computeNumbers);
+  }
+}
+
 const patched = new WeakSet<object>();
 
 /**
@@ -57,6 +83,7 @@ export function computeWithWrittenNumbers(): void {
   const { prototype } = StringValueObject;
   if (patched.has(prototype)) return;
   patched.add(prototype);
+  computeWithTexts();
   const own = prototype.convertToNumberObjectValue;
   prototype.convertToNumberObjectValue = function () {
     const text = this.getValue();

@@ -1,5 +1,5 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
-import { DAYS_FROM_1900, type FormulaTable } from "../formulas/index.ts";
+import { DAYS_FROM_1900, type FormulaTable, RESULTS_OF } from "../formulas/index.ts";
 import { AREA_FUNCTIONS, followAllAreas, mendIndirect } from "./areas.ts";
 import { takingSingleValues } from "./arguments.ts";
 import { computeWithArrays } from "./array-constants.ts";
@@ -52,7 +52,7 @@ import { PATTERN_FUNCTIONS } from "./patterns.ts";
 import { createRateExecutor } from "./rate.ts";
 import { type Replacement, registerExecutors } from "./registry.ts";
 import { compareCellsThemselves } from "./result-index.ts";
-import { mendRounding, ROUNDING_FUNCTIONS } from "./rounding.ts";
+import { mendRounding, ROUNDING_FUNCTIONS, readNumbers } from "./rounding.ts";
 import { computeBySeenDigits, mendCompared, SEEING_FUNCTIONS } from "./seen-digits.ts";
 import { findSheetsByName } from "./sheet-names.ts";
 import { SingleFunction } from "./single-function.ts";
@@ -64,8 +64,6 @@ import { shortenWholeColumns } from "./whole-columns.ts";
 import { rememberByWholeKeys } from "./whole-keys.ts";
 import { mendWildcards } from "./wildcards.ts";
 import { readAsWritten } from "./written-formulas.ts";
-
-const isSwitchResult = (at: number, count: number) => at > 0 && (at % 2 === 0 || at === count - 1);
 
 /** Corrections of the engine's own functions. */
 const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: BaseFunction) => BaseFunction }[] = [
@@ -82,6 +80,7 @@ const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: B
   ...COUNTING_NUMBERS.map((name) => ({ name, mend: mendNumberCount })),
   ...SPREADS.map((name) => ({ name, mend: mendSpread })),
   ...JOINING_TRUTHS.map((name) => ({ name, mend: mendTruths })),
+  ...["ACOT", "ACOTH"].map((name) => ({ name, mend: readNumbers })),
   { name: "AREAS", mend: mendAreas },
   { name: "CHOOSE", mend: mendSelection },
   { name: "COMPARE", mend: mendComparison },
@@ -89,14 +88,14 @@ const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: B
   { name: "DOLLAR", mend: mendAmount },
   { name: "FREQUENCY", mend: (own) => mendCompared(() => true)(mendFrequency(own)) },
   { name: "IF", mend: mendIf },
-  { name: "IFS", mend: (own) => mendChoice((at) => at % 2 === 1)(mendConditions(own)) },
+  { name: "IFS", mend: (own) => mendChoice(RESULTS_OF.IFS)(mendConditions(own)) },
   { name: "NOT", mend: mendNot },
   { name: "SEARCH", mend: mendSearch },
   { name: "SORT", mend: (own) => mendSortColumns(mendSort(own)) },
   { name: "SORTBY", mend: (own) => mendCompared((at) => at > 0)(mendSort(own)) },
   {
     name: "SWITCH",
-    mend: (own) => mendChoice(isSwitchResult)(mendCompared((...place) => !isSwitchResult(...place))(own)),
+    mend: (own) => mendChoice(RESULTS_OF.SWITCH)(mendCompared((...place) => !RESULTS_OF.SWITCH(...place))(own)),
   },
   { name: "TRIM", mend: mendTrim },
   { name: "TRUNC", mend: (own) => mendRounding(mendTruncation(own)) },

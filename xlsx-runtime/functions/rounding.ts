@@ -80,7 +80,7 @@ function readNumber(value: BaseValueObject): BaseValueObject {
   return number === undefined ? value : NumberValueObject.create(number);
 }
 
-const readNumbers = (own: BaseFunction) =>
+export const readNumbers = (own: BaseFunction) =>
   mended(
     own,
     (calculate) =>

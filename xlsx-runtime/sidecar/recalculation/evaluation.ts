@@ -169,10 +169,15 @@ export class Evaluator {
   }
 }
 
-/** The functions that find cells, and the ranges between them, as in A1:OFFSET(A1,5,0). */
+/** What the engine calls the nodes of plain references. */
+const REFERENCE = 1;
+
+/** The functions that find cells, and the ranges up to computed ones, as in A1:INDEX(A1:A9,5). */
 function findingNodes(node: BaseAstNode): BaseAstNode[] {
-  const within = node.getChildren().flatMap(findingNodes);
-  return node.isAddress() || (within.length > 0 && node.getToken() === ":") ? [...within, node] : within;
+  const children = node.getChildren();
+  const isFinding =
+    node.isAddress() || (node.getToken() === ":" && children.some(({ nodeType }) => nodeType !== REFERENCE));
+  return [...children.flatMap(findingNodes), ...(isFinding ? [node] : [])];
 }
 
 type ResultAt = (row: number, column: number) => CellScalar;

@@ -76,6 +76,7 @@ test.each([
   ["an error", { "Data!C1": "=1/0" }, "Data!C1", "#DIV/0!"],
   ["a function that throws", { "Data!C1": '=CELL("width")', "Data!A1": "5" }, "Data!B1", "50"],
   ["cells beyond the last used ones", { "Data!C1": "=SUM(A1:A2000)+Z2000" }, "Data!C1", "10"],
+  ["a range up to a chosen cell", { "Data!A3": "30", "Data!C1": "=SUM(B1:CHOOSE(2,B2,B4))" }, "Data!C1", "300"],
   ["a formula that reads its own result", { "Sums!A1": "1" }, "Sums!C1", "#CYCLE!"],
   ["a total of one that includes itself", { "Sums!D1": "1" }, "Sums!G1", "#CYCLE!"],
   ["a total that includes itself", { "Data!A5": "=SUM(A1:A5)" }, "Data!A5", "#CYCLE!"],

@@ -30,10 +30,14 @@ export interface Meaning {
 type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
 
 /** The functions whose references are only known when they are computed. */
-export const findsCellsItself = (formula: string) => /\b(INDIRECT|OFFSET)\(/i.test(formula);
+const FINDING = /\b(INDIRECT|OFFSET)\(/i;
+/** The ends of ranges that functions return, as in A1:INDEX(A1:A9,B1). */
+const COMPUTED_END = /:\s*[A-Z][\w.]*\(|\)\s*:/i;
+
+export const findsCellsItself = (formula: string) => FINDING.test(formula) || COMPUTED_END.test(formula);
 
 /** These functions can't be computed on their own if an argument depends on the rest of the formula. */
-export const hidesItsCells = (formula: string) => findsCellsItself(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
+export const hidesItsCells = (formula: string) => FINDING.test(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
 
 /**
  * A formula that only has direct references. Its copies in the rows below have the same form, which is frequent in long

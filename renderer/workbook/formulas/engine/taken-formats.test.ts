@@ -20,6 +20,7 @@ test("a formula takes over the format of what it reads, as long as its result is
     ["=ROUND(@*@,2)", [PLAIN, MONEY], MONEY],
     ["=@*(1-@)", [MONEY, SHARE], MONEY],
     ["=@/@", [MONEY, PLAIN], MONEY],
+    ["=@*2", ["#,##0.00"], "#,##0.00"],
     ["=@/@", [PLAIN, MONEY], undefined],
     ["=@/@", [MONEY, MONEY], undefined],
     ["=(@-@)/@", [MONEY, MONEY, MONEY], undefined],

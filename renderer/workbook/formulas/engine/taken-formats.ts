@@ -21,8 +21,11 @@ const SAME_UNIT = /\b(?:(?:SUM|AVERAGE|MEDIAN|MAX|MIN|ABS|ROUND|ROUNDUP|ROUNDDOW
 /** Matches plain arithmetic in a formula whose references were replaced by "@". */
 const ARITHMETIC = /^=[\s\d.,%()+*/@-]+$/;
 
-/** Matches currencies. "$-" is excluded because it begins a language code, as in [$-804]. */
-const MONEY = /(?!\$-)\p{Sc}|元/u;
+/**
+ * Matches currencies, and amounts without one, as in #,##0.00. "$-" is excluded because it begins a language code, as in
+ * [$-804].
+ */
+const MONEY = /(?!\$-)\p{Sc}|元|,[#0]+\.0/u;
 
 type Kind = "plain" | "number" | "money" | "share" | "time" | "day" | "text";
 

@@ -14,6 +14,7 @@ import {
   AutoFillCommand,
   AutoFillController,
   AutoFillRules,
+  AutoFillTools,
   type IAutoFillCommandParams,
   type IAutoFillCopyDataPiece,
   type IAutoFillLocation,
@@ -32,7 +33,7 @@ import { type Disposer, type GridRuntime, hasContent, inReverse, wrapMethod } fr
 import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
 import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
-import { nextInYear } from "./filled-cycles.ts";
+import { areListed, nextInList, nextInYear } from "./filled-cycles.ts";
 import { nextByHour, nextByMonth } from "./filled-months.ts";
 
 interface FilledRows {
@@ -123,6 +124,34 @@ function fillExactly({ api }: GridRuntime, book: Ref<LazyWorkbook>): Disposer {
     };
   });
   return inReverse(disposers);
+}
+
+const textOf = (cell: Nullable<ICellData>) => String(cell?.v ?? "");
+
+/**
+ * Continues names such as 一月 and 星期日. The grid takes a name that is in two lists for one of the second, repeats
+ * months, and loses its place after the last one.
+ */
+function continueNames(): Disposer {
+  const { loopSeriesRule, chnWeek2Rule, chnWeek3Rule } = AutoFillRules;
+  const own = [loopSeriesRule, chnWeek2Rule, chnWeek3Rule].map((rule) => [rule, { ...rule }] as const);
+  for (const weekdays of [chnWeek2Rule, chnWeek3Rule]) weekdays.match = () => false;
+  loopSeriesRule.match = (cell) => areListed(textOf(cell));
+  loopSeriesRule.isContinue = ({ type, cellData }, cell) =>
+    type === loopSeriesRule.type && areListed(textOf(cellData), textOf(cell));
+  loopSeriesRule.applyFunctions = {
+    [AUTO_FILL_APPLY_TYPE.SERIES]: ({ data }, count, direction) => {
+      const isBackward = direction === Direction.LEFT || direction === Direction.UP;
+      const cells = isBackward ? data.toReversed() : data;
+      const next = nextInList(cells.map(textOf), count, isBackward);
+      const filled = AutoFillTools.fillCopy([...cells], count);
+      const named = next ? filled.map((cell, at) => ({ ...cell, v: next[at] })) : filled;
+      return isBackward ? named.reverse() : named;
+    },
+  };
+  return () => {
+    for (const [rule, before] of own) Object.assign(rule, before);
+  };
 }
 
 /**
@@ -330,6 +359,7 @@ export function installFilledCells(runtime: GridRuntime, book: Ref<LazyWorkbook>
   return inReverse([
     fitFilledRows(runtime),
     fillExactly(runtime, book),
+    continueNames(),
     fillFromVisible(runtime),
     continueOverEmptyCells(runtime),
     numberVisibleRows(runtime),

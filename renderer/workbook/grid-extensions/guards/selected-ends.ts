@@ -1,0 +1,44 @@
+import type { Workbook, Worksheet } from "@univerjs/core";
+import { type ISelectionWithStyle, WorkbookSelectionModel } from "@univerjs/sheets";
+
+const isOnSheet = ({ range }: ISelectionWithStyle, sheet: Worksheet) =>
+  range.endRow < sheet.getRowCount() && range.endColumn < sheet.getColumnCount();
+
+function withinSheet({ range, primary, style }: ISelectionWithStyle, sheet: Worksheet): ISelectionWithStyle {
+  const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
+  const within = <Area extends ISelectionWithStyle["range"]>(area: Area): Area => ({
+    ...area,
+    startRow: Math.min(area.startRow, lastRow),
+    endRow: Math.min(area.endRow, lastRow),
+    startColumn: Math.min(area.startColumn, lastColumn),
+    endColumn: Math.min(area.endColumn, lastColumn),
+  });
+  const active = primary && {
+    ...within(primary),
+    actualRow: Math.min(primary.actualRow, lastRow),
+    actualColumn: Math.min(primary.actualColumn, lastColumn),
+  };
+  return { style, range: within(range), primary: active };
+}
+
+let isPatched = false;
+
+/**
+ * A selection ends where its sheet does. In the grid, it stays as it was when rows or columns go, also through undo, and
+ * whoever then asks for the selected cells gets an exception.
+ */
+export function patchSelectedEnds(): void {
+  if (isPatched) return;
+  isPatched = true;
+  const { prototype } = WorkbookSelectionModel;
+  const { getSelectionsOfWorksheet: read } = prototype;
+  prototype.getSelectionsOfWorksheet = function readWithinSheet(sheetId) {
+    const selections = read.call(this, sheetId);
+    const sheet = (Reflect.get(this, "_workbook") as Workbook).getSheetBySheetId(sheetId);
+    // The grid changes the list itself, so it has to stay the same one.
+    if (sheet)
+      for (const [at, selection] of selections.entries())
+        if (!isOnSheet(selection, sheet)) selections[at] = withinSheet(selection, sheet);
+    return selections;
+  };
+}
