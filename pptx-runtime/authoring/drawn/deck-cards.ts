@@ -14,7 +14,6 @@ import {
   tally,
 } from "../../analysis/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
-import { hexAlpha } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
 /**
@@ -25,8 +24,6 @@ const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.4 };
 const SAME_PLACE_PX = 3;
 /** In Latin letters. */
 const MIN_TEXT_LENGTH = 12;
-/** The least opacity of a fill that new cards can follow without its transparency. */
-const NEARLY_OPAQUE = 0.8;
 
 /** A card's looks in the fields of an op that draws one, and the colour of its text. */
 export interface CardLook {
@@ -72,13 +69,16 @@ export function cardsOn(slide: RenderSlide) {
   });
 }
 
-/** Undefined for a card whose fill is clearly translucent or has several colours. */
-export function lookOf(node: RenderNode | undefined, { fill, strokeColor, textColor }: NodeInfo): CardLook | undefined {
-  if (!node || !isShapeNode(node)) return undefined;
-  const isPlain =
-    node.fill.kind === "none" || (node.fill.kind === "solid" && hexAlpha(node.fill.color) >= NEARLY_OPAQUE);
+/** Undefined for a card whose fill has several colours. */
+export function lookOf(node: RenderNode | undefined, { strokeColor, textColor }: NodeInfo): CardLook | undefined {
+  if (!node || !isShapeNode(node) || (node.fill.kind !== "none" && node.fill.kind !== "solid")) return undefined;
   const stroke = node.stroke && strokeColor ? { color: strokeColor, width: node.stroke.widthPx } : undefined;
-  return isPlain ? compact({ fill, stroke, ink: textColor }) : undefined;
+  return compact({ fill: solidColor(node), stroke, ink: textColor });
+}
+
+/** A shape's colour together with its transparency. */
+export function solidColor(node: RenderNode | undefined): string | undefined {
+  return node && isShapeNode(node) && node.fill.kind === "solid" ? node.fill.color.toUpperCase() : undefined;
 }
 
 function isCard({ fill, strokeColor, w, h }: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {

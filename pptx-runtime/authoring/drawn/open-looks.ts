@@ -7,6 +7,7 @@ import { compact } from "../../../shared/index.ts";
 import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { hexAlpha } from "../../render/portable.ts";
 import type { DeckCards } from "./card-models.ts";
 import type { CardLook } from "./deck-cards.ts";
 import type { DeckPoints } from "./deck-points.ts";
@@ -147,7 +148,9 @@ export function inReadableColors(op: OpRecord, below: readonly OpRecord[], house
 function groundOf(op: OpRecord, below: readonly OpRecord[], house: PageLook): unknown {
   const { background, paper, isBusy, isGroundUnknown } = house;
   const card = cardBelow(op, below);
-  return op.fill ?? (card ? card.fill : isGroundUnknown ? undefined : isBusy ? paper : background);
+  const behind = card ? card.fill : isGroundUnknown ? undefined : isBusy ? paper : background;
+  if (typeof op.fill !== "string" || hexAlpha(op.fill) === 1) return op.fill ?? behind;
+  return typeof behind === "string" ? mixColors(op.fill, hexAlpha(op.fill), behind) : undefined;
 }
 
 /** The shape that the agent drew as the background of an element. */

@@ -18,6 +18,7 @@ import type { PxRect, RenderNode, RenderSlide, TextLayout, TextLine } from "../.
 import { ptToPx } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { emuBox } from "../node-ops.ts";
+import { solidColor } from "./deck-cards.ts";
 import { PLAIN_BULLET, SPACINGS } from "./deck-points.ts";
 import { isFigure } from "./fitted-texts.ts";
 import { areParagraphs, boxOf, paragraphsOf, type RunLooks, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
@@ -68,8 +69,9 @@ function isInLine(one: PxRect, other: PxRect): boolean {
   return (isNear(one.y, other.y) && wider <= WIDER.inRow) || (isBelow && wider <= WIDER.inColumn);
 }
 
+/** Compares colours without their transparency, which agents seldom send. */
 export function isSameColor(one: string | undefined, other: unknown): boolean {
-  return one?.toUpperCase() === (typeof other === "string" ? other.toUpperCase() : undefined);
+  return hex6(one) === hex6(typeof other === "string" ? other : undefined);
 }
 
 /** Completes the looks that an op leaves open by those of an element on `page`. */
@@ -86,7 +88,10 @@ export function withLooksOf(
     node.stroke &&
     strokeColor && { color: strokeColor, width: node.stroke.widthPx };
   const isOpen = !op.stroke && (!op.fill || isSameColor(peer.fill, op.fill));
-  const dressed = { ...op, ...(isOpen && compact({ fill: peer.fill, stroke: stroke || undefined })) };
+  const dressed = {
+    ...op,
+    ...(isOpen && compact({ fill: solidColor(node) ?? peer.fill, stroke: stroke || undefined })),
+  };
   // On a different fill, the peers' text colour may not be readable.
   const isSameGround = isSameColor(peer.fill, dressed.fill);
   const words = layoutOf(node);

@@ -149,7 +149,6 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
   const looks = compact({
     // A chapter's title keeps the size from its layout, which is larger than that of other titles.
     ...(isChapter ? { color: ofLayout?.color } : ofLayout),
-    ...(!layout && !hasOwnLooks && role === "body" && { color: colorBelowFirst(deck.slides, model) }),
     ...(below && { ...below.run, bold: false }),
     ...(isLost && { color: house.detail.color }),
   });
@@ -252,28 +251,16 @@ function smallerTitle(slides: readonly RenderSlide[], { slideIndex, title }: Mod
 }
 
 /**
- * The text colour below the first line, if that line is set apart as a heading. A text without words keeps the looks of
- * its first line.
- */
-function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | undefined): string | undefined {
-  const slide = model && slides[model.slideIndex];
-  const node = slide && nodeIndex(slide).get(model.body?.id ?? "");
-  const lines = node && "text" in node ? (node.text?.lines ?? []) : [];
-  const first = lines.flatMap(({ runs }) => runs).find(({ isBullet, text }) => !isBullet && text.trim());
-  const usual = model?.body?.textColor;
-  return first && hex6(first.color) !== usual ? usual : undefined;
-}
-
-/**
- * The looks of the plain paragraphs in a text that begins with a bold one, such as a question before its answer. A text
- * without words keeps the looks of its first line.
+ * The looks of the usual paragraphs in a text that begins with a bold or coloured one, such as a question before its
+ * answer. A text without words keeps the looks of its first line.
  */
 function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | undefined): ParagraphLook | undefined {
   const slide = model && slides[model.slideIndex];
   const words = slide && layoutOf(nodeIndex(slide).get(model.body?.id ?? ""));
   if (!words || isMostlyBold(words) || words.lines.some(({ level }) => level)) return undefined;
+  const isUsual = ({ run }: ParagraphLook) => !run.bold && hex6(run.color) === model.body?.textColor;
   const [first, ...others] = paragraphLooks(words, slide);
-  return first?.run.bold ? others.find(({ run }) => !run.bold) : undefined;
+  return first && !isUsual(first) ? others.find(isUsual) : undefined;
 }
 
 /** The marks for new points, if the model's text has none that can be reused. */

@@ -26,8 +26,6 @@ import type { NewPageDeck } from "./starting-page.ts";
 const READABLE = 3;
 /** The factor by which titles are larger than running text, for a deck without titles. */
 export const TITLE_SCALE = 1.4;
-/** In shares of the deck's running text. A smaller size in a layout is only the program's default. */
-const MIN_SHARE = 0.75;
 /** The least number of characters on a page, in placeholders for text, that show how large the deck sets its text. */
 const RUNNING = 20;
 
@@ -67,11 +65,7 @@ export function looksOn(
     const isSeen = color && isReadableIn(empty, sample.id, color);
     return { fontFamily: house.font, fontSize: house.bodyPx, color: isSeen ? color : undefined };
   }
-  if (role === "body")
-    return {
-      color: isReadable ? undefined : house.detail.color,
-      fontSize: fontSizePx < MIN_SHARE * house.bodyPx ? Math.round(house.bodyPx) : undefined,
-    };
+  if (role === "body") return { color: isReadable ? undefined : house.detail.color };
   return {
     fontFamily: fontFamily === fontIn(nodes?.get(sample.id)) ? undefined : fontFamily,
     color:

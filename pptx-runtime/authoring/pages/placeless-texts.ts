@@ -6,11 +6,9 @@ import { compact, isRecord, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   bottomOf,
-  collectNodeInfos,
   contentArea,
   freeRoom,
   type NodeInfo,
-  nodeIndex,
   rightOf,
   templateOf,
 } from "../../analysis/index.ts";
@@ -21,14 +19,11 @@ import { inDeckPoints } from "../drawn/deck-points.ts";
 import type { PageLook } from "../drawn/open-looks.ts";
 import { boxOf, directionOf, textOf } from "../drawn/sent-texts.ts";
 import type { ModelPage } from "../habits/model-page.ts";
-import { placeholderOf } from "../habits/page-frame.ts";
 import { areaBelow, BELOW_TITLE, columnOf } from "../habits/side-column.ts";
-import { isTitle } from "../habits/text-places.ts";
 import { TITLE_SCALE } from "./layout-looks.ts";
 import type { PageTexts, Role } from "./page-texts.ts";
 import { inPlacesLooks } from "./placed-texts.ts";
 import { markLike, type PointMark } from "./point-marks.ts";
-import { TITLE_ZONE } from "./starting-page.ts";
 
 /**
  * In a deck without titles, the number of full-width characters that must fit on a new title's line. It determines the
@@ -85,8 +80,6 @@ export function inOwnBox(op: OpRecord, role: Role, place: PageWithoutPlace): OpR
     });
   }
   if (box) return styledTextBox(op, role, box, place);
-  const ribbon = role === "title" ? titleAtTop(page) : undefined;
-  if (ribbon) return inPlaceOf(styledTextBox(op, role, ribbon, place), ribbon);
   return styledTextBox(
     op,
     role,
@@ -129,20 +122,6 @@ function roomBelow(title: NodeInfo, page: RenderSlide): PxRect {
     FOOTER_TOP * heightPx,
   );
   return { x, w, y, h: bottom - y };
-}
-
-/** The title at the top of a page. Some covers have a ribbon for it there. */
-function titleAtTop(page: RenderSlide): NodeInfo | undefined {
-  const nodes = nodeIndex(page);
-  return collectNodeInfos(page).find(
-    (info) =>
-      !info.locked && isTitle(placeholderOf(nodes.get(info.id)) ?? "") && bottomOf(info) <= TITLE_ZONE * page.heightPx,
-  );
-}
-
-function inPlaceOf(op: OpRecord, { align = "left" }: NodeInfo): OpRecord {
-  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.map((one) => ({ ...one, align })) : [];
-  return { ...op, bodyPr: { anchor: "ctr" }, paragraphs };
 }
 
 interface TextHabits {

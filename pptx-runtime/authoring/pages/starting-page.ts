@@ -63,13 +63,12 @@ export function startingPage(
   if (blank && (!like || slides[blank.slideIndex]?.layoutPath === layoutPath)) return { model: blank };
   // A text box that was drawn for one page is only reused if the template has no placeholder for text.
   const offered = hasOwnLooks ? [] : layouts;
-  const isPlaceForText = likeAnchor?.hasTextPlace && !likeAnchor.isNumbered;
   const isClear = (layout: TemplateLayout) => {
     const empty = layout.path === layoutPath ? page : deck.layoutPage?.(layout.path);
     return !empty || hasClearPlaces(layout, empty);
   };
   const textLayout =
-    needs.needsBody && !isPlaceForText && !hasOwnFrame(likeAnchor, deck, anchor)
+    needs.needsBody && !likeAnchor?.hasTextPlace && !hasOwnFrame(likeAnchor, deck, anchor)
       ? layoutBehind(likeAnchor, slides, offered, isClear)
       : undefined;
   if (textLayout) return { layout: textLayout, titledLike: likeAnchor };

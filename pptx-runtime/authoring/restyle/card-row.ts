@@ -20,6 +20,7 @@ import {
   neighbours,
   nodeIndex,
   pageRect,
+  RIGHT_TO_LEFT,
   rightOf,
   unionRect,
 } from "../../analysis/index.ts";
@@ -55,8 +56,11 @@ export function buildCardReflowOps(
 ): OpRecord[] {
   const infos = collectNodeInfos(slide).filter(editable);
   const topLevel = infos.filter(({ inGroup }) => !inGroup);
+  const page = { slide, slideIndex };
+  const grid = cardIds.length > 0 ? undefined : gridWithGap(slide, topLevel);
+  if (grid) return placingOps(page, infos, grid.cards, grid.places);
   const cards = cardIds.length > 0 ? namedCards(topLevel, cardIds) : detectedRow(slide, topLevel, content);
-  return reflowOps({ slide, slideIndex }, infos, cards, content);
+  return placingOps(page, infos, cards, evenPlaces(slide, cards, content));
 }
 
 /** The ops for a page's uneven row of cards. Empty if there is none, or if it can't be evened out safely. */
@@ -67,7 +71,9 @@ export function buildUnevenRowOps(page: PageAt): OpRecord[] {
       page.slide,
       infos.filter(({ inGroup }) => !inGroup),
     );
-    return isEven(cards) || infos.some((info) => touchesCard(info, cards)) ? [] : reflowOps(page, infos, cards);
+    return isEven(cards) || infos.some((info) => touchesCard(info, cards))
+      ? []
+      : placingOps(page, infos, cards, evenPlaces(page.slide, cards));
   } catch (error) {
     if (error instanceof GuidedError) return [];
     throw error;
@@ -143,13 +149,44 @@ function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: Bl
   return cards.map((_, place) => ({ x: bounds.x + place * (w + gap), y: bounds.y, w, h }));
 }
 
-function reflowOps(
+/**
+ * Finds equal cards in rows and columns, one of which was removed from their midst. The others move up in reading order,
+ * so that only the grid's end stays empty.
+ */
+function gridWithGap(
+  slide: RenderSlide,
+  topLevel: readonly NodeInfo[],
+): { readonly cards: readonly NodeInfo[]; readonly places: readonly PxRect[] } | undefined {
+  const cards = cardsOn(slide, topLevel);
+  const [first] = cards;
+  const bounds = unionRect(cards);
+  if (!first || !bounds) return undefined;
+  const isEqual = ({ w, h }: PxRect) => Math.max(Math.abs(w - first.w), Math.abs(h - first.h)) <= EVEN_PX;
+  const starts = (side: "x" | "y") =>
+    cards
+      .map((card) => card[side])
+      .sort((a, b) => a - b)
+      .filter((start, at, all) => at === 0 || start - (all[at - 1] ?? 0) > EVEN_PX);
+  const isRightToLeft = topLevel.some(({ text }) => RIGHT_TO_LEFT.test(text));
+  const columns = isRightToLeft ? starts("x").reverse() : starts("x");
+  const places = starts("y").flatMap((y) => columns.map((x) => ({ x, y, w: first.w, h: first.h })));
+  const inOrder = places.map((place) => cards.find((card) => centreInside(card, place)));
+  const isGrid = columns.length > 1 && places.length > columns.length && cards.every(isEqual);
+  const hasOtherThings = topLevel.some(
+    (info) => centreInside(info, bounds) && !cards.some((card) => card === info || centreInside(info, card)),
+  );
+  const isOneShort = cards.length === places.length - 1 && inOrder.indexOf(undefined) < cards.length;
+  if (!isGrid || !isOneShort || hasOtherThings) return undefined;
+  return { cards: inOrder.flatMap((card) => card ?? []), places };
+}
+
+/** Moves each card to its place, together with what is on it. */
+function placingOps(
   page: PageAt,
   infos: readonly NodeInfo[],
   cards: readonly NodeInfo[],
-  content?: BlockRegion,
+  places: readonly PxRect[],
 ): OpRecord[] {
-  const places = evenPlaces(page.slide, cards, content);
   const width = places[0]?.w ?? 0;
   const parts = infos.filter((info) => touchesCard(info, cards));
   const beside = infos.filter((info) => !cards.includes(info) && !parts.includes(info));
@@ -192,8 +229,7 @@ function namedCards(topLevel: readonly NodeInfo[], ids: readonly string[]): Node
   return [...new Set(cards)].sort(byPlace);
 }
 
-/** The largest set of like cards side by side, from left to right. */
-function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?: BlockRegion): NodeInfo[] {
+function cardsOn(slide: RenderSlide, topLevel: readonly NodeInfo[]): NodeInfo[] {
   const { widthPx, heightPx } = slide;
   const candidates = topLevel.filter((info) => {
     const isLarge = info.w >= CARD.minW * widthPx && info.h >= CARD.minH * heightPx;
@@ -201,9 +237,15 @@ function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?
     return isLarge && isInBody && isCard(slide, info);
   });
   // A text box on a card belongs to it, and must not be placed beside it like another card.
-  const cards = candidates.filter(
+  return candidates.filter(
     (info) => !hasText(info) || !candidates.some((other) => areaOf(other) > areaOf(info) && centreInside(info, other)),
   );
+}
+
+/** The largest set of like cards side by side, from left to right. */
+function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?: BlockRegion): NodeInfo[] {
+  const { heightPx } = slide;
+  const cards = cardsOn(slide, topLevel);
   const middle = ({ y, h }: NodeInfo) => y + h / 2;
   const rows = cards
     .map((card) =>

@@ -84,6 +84,18 @@ test.each([
 });
 
 test.each([
+  ["first", "Words", [1, 2, 3], [0, 1, 2]],
+  ["second", "Words", [0, 2, 3], [0, 1, 2]],
+  ["last", "Words", [0, 1, 2], [0, 1, 2]],
+  ["first, of a Hebrew page", "מילים", [0, 3, 2], [1, 0, 3]],
+])("a grid's other cards move up when one was removed (%s)", async (_, words, left, expected) => {
+  const cells = [0, 1, 2, 3].map((at) => [100 + 500 * (at % 2), 150 + 220 * Math.floor(at / 2), 480, 200] as const);
+  const cards = left.map((cell, at) => text(2 + at, [...cells[cell]!], words, { fill: "E5E7EB" }));
+  const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0));
+  expect(infos[0]!.map(boxOf)).toEqual(expected.map((cell) => cells[cell]));
+});
+
+test.each([
   [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
   [[ROW[0]!], [], "no parallel card set"],
   [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],
