@@ -191,7 +191,10 @@ test.each([
     "wsDr",
     `<twoCellAnchor>${corner("from", 9)}${corner("to", 10)}${shape}</twoCellAnchor>`,
   );
-  const before = await openWorkbookBytes(smallWorkbook([{ parts: [drawing] }]), "a.xlsx");
+  const before = await openWorkbookBytes(
+    smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }]),
+    "a.xlsx",
+  );
   const shown = before.file.visuals[0]!.anchor;
   const anchor = { ...shown, fromRow: shown.fromRow + 5, toRow: shown.toRow + 5 };
   const saved = await savedAndReopened(before, {
