@@ -114,6 +114,42 @@ test("typing goes on in the same text while an agent moves its page", async () =
   await expect.poll(written).toEqual(["Two", "Three", `One${text}`]);
 });
 
+test("undo takes back what was typed in one go, also if an agent has read it meanwhile", async () => {
+  const shape = shapeXml({ id: 2, box: [0, 0, 9_144_000, 1_828_800], text: "One" });
+  const editor = await openDeck(testHome(), buildDeck({ slides: [shape] }));
+  const agent = await connect(editor.program);
+  const { keyboard } = editor.window;
+  const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  await editor.click([20, 20], { clickCount: 2 });
+  await field.waitFor();
+  await editor.press("End");
+  // Pauses in typing separate the steps of undo. A busy machine may make some, so the page's clock only moves here.
+  await editor.page.evaluate(
+    "{ let now = Date.now(); Date.now = () => now; globalThis.pass = (ms) => { now += ms; }; }",
+  );
+  await keyboard.insertText(" first");
+  await editor.page.evaluate("pass(1000)");
+  for (const part of [" sec", "ond wo", "rd"]) {
+    await keyboard.insertText(part);
+    expect((await agent.call("read_slide", { slideId: "s_1" })).text).toContain(part);
+  }
+  const shown = async (key: string) => {
+    await editor.press(key);
+    return field.textContent();
+  };
+  const [undo, redo] = ["ControlOrMeta+z", "ControlOrMeta+y"];
+  const texts = ["One first", "One", "One first", "One first second word"];
+  expect([await shown(undo), await shown(undo), await shown(redo), await shown(redo)]).toEqual(texts);
+
+  // The document takes the same steps after the text was left.
+  await editor.press("Escape", "Escape");
+  const saved = async (key: string) => {
+    await editor.press(key);
+    return /<a:t>(.*?)</.exec((await editor.save())("ppt/slides/slide1.xml"))?.[1];
+  };
+  expect([await saved(undo), await saved(undo), await saved(redo), await saved(redo)]).toEqual(texts);
+});
+
 test("a shape is dragged to its place while an agent moves its page", async () => {
   const shape = shapeXml({
     id: 2,

@@ -116,6 +116,15 @@ test("formats, animations and pastes stay on their page, and links lead to the p
   await editor.button("插入").click();
   await page.getByRole("status").getByText("已插入指向").waitFor();
   expect((await editor.save())("ppt/slides/_rels/slide1.xml.rels")).toContain(`"slide${chosen}.xml"`);
+
+  // The options for a pasted page stay beside it.
+  await agent.call("move_slide", { slideId: "s_1", toPage: 1 });
+  await page.getByText("第 1 张，").waitFor();
+  await thumbnail(editor, 2).click();
+  await editor.press("Control+c", "Control+v");
+  await thumbnail(editor, 3).getByLabel("粘贴选项").waitFor();
+  await agent.call("move_slide", { slideId: "s_1", toPage: 5 });
+  await thumbnail(editor, 2).getByLabel("粘贴选项").waitFor();
 });
 
 test("commands for whole pages reach those that were selected", async () => {

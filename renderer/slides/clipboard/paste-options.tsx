@@ -33,8 +33,8 @@ interface Placed {
   readonly className: string | undefined;
 }
 
-export function PasteOptions({ index, className }: Placed & { readonly index: number }) {
-  const last = useLastPaste((paste) => (paste?.index === index ? paste : null));
+export function PasteOptions({ slideId, className }: Placed & { readonly slideId: string | undefined }) {
+  const last = useLastPaste((paste) => (paste?.slideId === slideId ? paste : null));
   return last && <PasteOptionsFloater mode={last.mode} count={last.count} className={className} />;
 }
 

@@ -25,7 +25,8 @@ import { t } from "./texts.ts";
 export type PasteMode = SlidesArg<"repasteSlide">["mode"];
 
 interface SlidePaste {
-  readonly index: number;
+  /** The first pasted slide. */
+  readonly slideId: string | undefined;
   readonly count: number;
   readonly mode: PasteMode;
 }
@@ -88,7 +89,7 @@ function showPasted(pasted: NonNullable<SlidesResult<"pasteSlide">>, mode: Paste
   const { slides, index, sourceId } = pasted;
   selectWithKeys(sourceId ? [sourceId] : []);
   chooseSlides(slides.slice(index, index + count));
-  useLastPaste.setState({ index, count, mode }, true);
+  useLastPaste.setState({ slideId: slides[index]?.slideId, count, mode }, true);
 }
 
 async function pasteText(text: string): Promise<void> {

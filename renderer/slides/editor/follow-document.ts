@@ -50,7 +50,7 @@ export function followDocument(): void {
   // After a save, there is another one while anything is left to save. After a flush for other reasons, there may be
   // none.
   runtime.onRendererFlush(({ phase, reason }) =>
-    phase === "begin" ? flushTransientEdits(reason !== "save") : undefined,
+    phase === "begin" ? flushTransientEdits(reason === "save" ? "read" : "leave") : undefined,
   );
   editor.subscribe(reportView);
 }

@@ -61,6 +61,7 @@ export {
 } from "./store.ts";
 export { parseTabSeparated, toTabSeparated } from "./tab-separated.ts";
 export {
+  type AfterCommit,
   afterEarlierEdits,
   commitTransientEdits,
   handingOver,

@@ -1,7 +1,14 @@
 /** What the person has done that the document does not hold yet: text being typed, and edits on their way. */
 import { reportFailure } from "./reporting.ts";
 
-type Commit = (isLast: boolean) => unknown;
+/**
+ * What happens once the document has the typed text. It may be read, by an agent or an automatic save, while the person
+ * types on as if nothing had happened. Before an edit, the step that undo takes back ends. After "leave", the field may
+ * be gone.
+ */
+export type AfterCommit = "read" | "edit" | "leave";
+
+type Commit = (next: AfterCommit) => unknown;
 
 const commits = new Set<Commit>();
 const underWay = new Set<Promise<unknown>>();
@@ -9,7 +16,7 @@ const underWay = new Set<Promise<unknown>>();
 /**
  * Registers a field that holds typed text. `commit` sends what has been typed since its last call, and leaves the field
  * open. It must read its field and its target before it waits for anything, since the field may be gone a moment later.
- * Until the last call, it may keep back what can't be had without disturbing an input method.
+ * Until the field is left, it may keep back what can't be had without disturbing an input method.
  */
 export function registerTransientEdit(commit: Commit): () => void {
   commits.add(commit);
@@ -44,13 +51,13 @@ export function handingOver(send: () => void) {
 }
 
 /** Sends all typed text to the document. It fails if any part does, so that nothing is saved or closed without it. */
-export async function flushTransientEdits(isLast = false): Promise<void> {
-  await Promise.all([...commits].map((commit) => commit(isLast)));
+export async function flushTransientEdits(next: AfterCommit = "edit"): Promise<void> {
+  await Promise.all([...commits].map((commit) => commit(next)));
 }
 
 /** Sends all typed text before a field closes. */
 export function commitTransientEdits(): Promise<void> {
-  return flushTransientEdits(true).catch(reportFailure);
+  return flushTransientEdits("leave").catch(reportFailure);
 }
 
 export function trackEdit<Answer>(edit: Promise<Answer>): Promise<Answer> {
@@ -70,8 +77,8 @@ export function isEditUnderWay(): boolean {
 }
 
 /** Waits until the document holds everything that the person has done so far. */
-export async function settle(isLast = false): Promise<void> {
-  await flushTransientEdits(isLast);
+export async function settle(next?: AfterCommit): Promise<void> {
+  await flushTransientEdits(next);
   await Promise.allSettled(underWay);
 }
 

@@ -78,7 +78,7 @@ export const stepsTaken = (): Promise<void> => steps.run(async () => {});
  * an event.
  */
 async function takeStep(direction: Direction): Promise<void> {
-  await settle(true);
+  await settle("leave");
   editor.setState({ editing: null, editingCell: null });
   const stopFollowing = followStep(direction);
   try {

@@ -33,7 +33,7 @@ export const SlideEntry = memo(function SlideEntry({ slide, index, width }: Slid
       <div className={width ? styles.thumbnail : styles.words}>
         {width ? <SlideCanvas slide={slide} width={width} /> : <OutlineEntry slide={slide} />}
       </div>
-      <PasteOptions index={index} className={styles.pasteOptions} />
+      <PasteOptions slideId={slide.slideId} className={styles.pasteOptions} />
     </>
   );
 });

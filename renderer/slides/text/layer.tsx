@@ -113,14 +113,14 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       if (isWanted) endTextEditing();
     });
     // A save includes what has been typed, even if the editor isn't open yet.
-    const unregister = registerTransientEdit((isLast) => {
-      // Only the last commit interrupts a composition, since that leaves incomplete letters. Otherwise, the next save
+    const unregister = registerTransientEdit((next) => {
+      // Only leaving the text interrupts a composition, since that leaves incomplete letters. Otherwise, the next save
       // includes the whole word.
-      if (isComposingEarly() && !isLast) return undefined;
+      if (isComposingEarly() && next !== "leave") return undefined;
       cutComposition();
       // The editor opens now, since its element may be removed a moment later.
       show?.();
-      return opened.current ? opened.current.commit() : opening.then(() => opened.current?.commit());
+      return opened.current ? opened.current.commit(next) : opening.then(() => opened.current?.commit(next));
     });
     void trackEdit(opening).then(unregister);
     return () => {

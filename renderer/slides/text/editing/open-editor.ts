@@ -3,6 +3,7 @@ import "prosemirror-view/style/prosemirror.css";
 import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import {
+  type AfterCommit,
   beforeNextKeys,
   editor,
   handingOver,
@@ -115,10 +116,11 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       takeEarlyTyping();
     },
   };
-  function commit(isLast?: boolean): Promise<void> {
-    // Text that is typed after a save becomes a new step of the history, so that undo stops at the saved state.
-    if (!view.composing) view.dispatch(closeHistory(view.state.tr));
-    return session.commit(isLast);
+  function commit(next: AfterCommit): Promise<void> {
+    // Text that is typed after an edit or a save of the person becomes a new step, so that undo stops there. Others may
+    // read the text at any time, even in the middle of a word.
+    if (next !== "read" && !view.composing) view.dispatch(closeHistory(view.state.tr));
+    return session.commit(next === "leave");
   }
 
   /** Applies the early input, up to a key or a press that ends the editing of this text. */
