@@ -110,6 +110,8 @@ interface FadedText {
   readonly id: string;
   readonly color: string;
   readonly oldColor: string;
+  /** The colours behind the text. */
+  readonly grounds: readonly string[];
   /** The element has words in other colours. */
   readonly isPart: boolean;
 }
@@ -121,9 +123,10 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
   const earlier = new Map(textsOf(before).map(({ entry, samples }) => [entry.id, looksBySource(samples)]));
   return textsOf(after).flatMap(({ entry: { id, textRuns }, samples }) => {
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
-    const faded = [...looksBySource(samples)].flatMap(([source, { color, ...now }]) => {
+    const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      return old && old.color !== color && hasFaded(old, now) ? { id, color, oldColor: old.color, isPart } : [];
+      const isFaded = old && old.color !== color && hasFaded(old, now);
+      return isFaded ? { id, color, oldColor: old.color, grounds, isPart } : [];
     });
     return [...new Map(faded.map((each) => [each.color, each])).values()];
   });
@@ -148,13 +151,16 @@ function hasFaded(before: Legibility, { contrast, distance }: Legibility): boole
   return isLost || isFainter(before.contrast, contrast);
 }
 
-function looksBySource(samples: readonly Sample[]): Map<string, Legibility & { readonly color: string }> {
+function looksBySource(
+  samples: readonly Sample[],
+): Map<string, Legibility & { readonly color: string; readonly grounds: readonly string[] }> {
   const bySource = groupBy(samples, ({ source }) => source);
   return new Map(
     [...bySource].map(([source, own]) => {
       const middle = (measure: (sample: Sample) => number) => median(own.map(measure)) ?? Infinity;
       const distance = middle(({ color, beneath }) => colorDistance(color, beneath));
-      return [source, { color: own[0]?.color ?? "", contrast: middle(({ ratio }) => ratio), distance }];
+      const grounds = [...new Set(own.map(({ beneath }) => beneath))];
+      return [source, { color: own[0]?.color ?? "", grounds, contrast: middle(({ ratio }) => ratio), distance }];
     }),
   );
 }

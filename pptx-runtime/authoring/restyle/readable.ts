@@ -3,7 +3,7 @@
  * which may have too little contrast with a background that stays. The slices of a pie may become lighter or darker than
  * their labels need.
  */
-import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
+import { ACCENTS, chromaOf, contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { groupBy, isOneOf } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
@@ -19,7 +19,7 @@ import {
 import type { OpRecord } from "../../ops/index.ts";
 import type { ChartLabel, ChartWedge, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
-import { readableOn, type ThemePreset } from "./themes.ts";
+import { readableOn, readableShade, type ThemePreset, VIVID_CHROMA } from "./themes.ts";
 
 /** The usual width of a letter, in ems. */
 const HALF_EM = 0.5;
@@ -27,8 +27,8 @@ const HALF_EM = 0.5;
 const LARGE_PT = { bold: 14, others: 18 };
 
 /**
- * Restores the old colour of texts that have become harder to read. Table cells and the labels of slices get a colour
- * that is readable on their fill.
+ * Gives texts that have become harder to read a colour that is readable on what lies behind them, as far as possible a
+ * shade of the theme's.
  */
 export function buildReadableOps(
   before: readonly RenderSlide[],
@@ -40,9 +40,9 @@ export function buildReadableOps(
     const earlier = before[slideIndex];
     if (!earlier) return [];
     const infos = collectNodeInfos(slide).filter(editable);
-    const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, isPart }) => {
+    const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, grounds, isPart }) => {
       const info = infos.find((each) => each.id === id);
-      const font = { color: oldColor };
+      const font = { color: themedShade(color, oldColor, grounds, colors) ?? oldColor };
       return info ? nodeOp("setFont", slideIndex, info, { font, ...(isPart && { ofColor: color }) }) : [];
     });
     const tables = infos.flatMap((info) => {
@@ -60,6 +60,21 @@ export function buildReadableOps(
     });
     return [...texts, ...tables, ...charts];
   });
+}
+
+/**
+ * A shade of the text's new colour or of the theme's accents that can be read on these grounds. Texts that weren't
+ * coloured need none: a grey or black fits every theme.
+ */
+function themedShade(
+  color: string,
+  oldColor: string,
+  grounds: readonly string[],
+  colors: ThemePreset["colors"],
+): string | undefined {
+  if (chromaOf(oldColor) < VIVID_CHROMA) return undefined;
+  const accents = ACCENTS.flatMap((name) => colors[name] ?? []);
+  return [color, ...accents].map((each) => readableShade(each, grounds)).find(Boolean);
 }
 
 /** The table cells whose text was easier to read before, each with a readable colour. */

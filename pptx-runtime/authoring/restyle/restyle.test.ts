@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, hslOf, luminance } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { auditSlideLayout } from "../../analysis/index.ts";
 import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
@@ -439,6 +439,18 @@ test("stressed and faint words stay as legible as they were, and the others keep
   );
   expect([...new Set(colors)]).toEqual(["#000000", "#FF0000", "#3A7FBF"]);
   expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
+});
+
+test("a coloured name on a card stays legible in a colour of the new theme", async () => {
+  const card = (name: string, ground: string) => [
+    panel(2, [0, 0, 1280, 720], ground),
+    text(3, [40, 40, 900, 80], "Elena Fuertes", { color: name }),
+  ];
+  const [before, after] = await pagesOf(card("B4460F", "FFF4E6"), card("6FC8F2", "E0F7FF"));
+  const [op] = buildReadableOps([before!], [after!], semanticTheme("technology-blue"));
+  const color = isRecord(op?.font) ? String(op.font.color) : "";
+  const hue = 360 * hslOf(color)[0];
+  expect([hue > 180 && hue < 240, contrastRatio(color, luminance("E0F7FF")!) >= 4.5]).toEqual([true, true]);
 });
 
 test("sections may leave pages out, but not share one", () => {

@@ -2,7 +2,8 @@
 import { chromaOf, contrastRatio, hslOf, hslToRgb, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import { sumOf } from "../../../shared/index.ts";
 
-const VIVID_CHROMA = 60;
+/** The chroma from which on people call a text coloured. */
+export const VIVID_CHROMA = 60;
 const READABLE_CONTRAST = 4.5;
 /** How far a shade is mixed with black, if negative, or with white. Further steps would look like another colour. */
 const SHADES = [-0.1, -0.2, -0.3, 0.2, 0.3, 0.4, 0.5, 0.6];

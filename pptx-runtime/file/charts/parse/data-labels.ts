@@ -60,16 +60,27 @@ export function readDataLabels(plots: Plots, theme: MaybeTheme): Pick<ChartModel
   };
 }
 
-/** Reads the labels of a series. Without any of its own, it has those of its plot. */
+/**
+ * Reads the labels of a series. Without any of its own, it has those of its plot. If each of its `count` points has its
+ * own label, what these have in common applies: some programs then leave defaults for the series, which show nowhere.
+ */
 export function readSeriesLabels(
   ser: XmlElement,
   plot: XmlElement,
   theme: MaybeTheme,
+  count: number,
 ): Pick<ChartSeriesModel, "dataLabels" | "labelLook"> {
   const labels = ser.given("c:dLbls") ?? plot.given("c:dLbls");
+  if (!labels) return { dataLabels: false };
+  const lookOf = (label: XmlElement) => compact(labelLook(label, labels, theme, valuesOf(ser)));
+  const points = labels.all("c:dLbl").filter((label) => !isOn(label, "c:delete"));
+  const [first, ...others] = points.length >= count ? points.map(lookOf) : [];
+  const shared = Object.entries(first ?? {}).filter(([key, value]) =>
+    others.every((other) => other[key as keyof ChartLabelLook] === value),
+  );
   return {
     dataLabels: showsContent(labels) && !isOn(labels, "c:delete"),
-    labelLook: labels && compact(labelLook(labels, labels, theme, valuesOf(ser))),
+    labelLook: { ...lookOf(labels), ...Object.fromEntries(shared) },
   };
 }
 

@@ -134,7 +134,7 @@ function readSeries(
     invisible: flag(unfilled),
     negativeColor: plot.kind === "bar" && isOn(ser, "c:invertIfNegative") ? invertedColor(ser, theme) : undefined,
     outline: isDrawnAsLine ? undefined : (plot.kind === "pie" ? statedBorderOf : borderOf)(ser, theme),
-    ...readSeriesLabels(ser, plot.element, theme),
+    ...readSeriesLabels(ser, plot.element, theme, values.length),
     numFmt: unlessGeneral(readCacheFormat(source)),
     ...(isDrawnAsLine &&
       marker !== false && {

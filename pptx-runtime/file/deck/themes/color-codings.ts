@@ -6,8 +6,8 @@ import { collectExplicitColors, type Hsl, hslOf } from "../../../../ooxml/drawin
 import { groupBy } from "../../../../shared/index.ts";
 
 /** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
-const BAD = { from: -18, to: 18 };
-const GOOD = { from: 75, to: 165 };
+export const BAD = { from: -18, to: 18 };
+export const GOOD = { from: 75, to: 165 };
 const CODE = { from: BAD.from, to: GOOD.to };
 /** Colours that are lighter or less saturated are only backgrounds. */
 const STRONG = { saturation: 0.4, lightness: 0.8 };
@@ -71,7 +71,7 @@ function isCoding(xml: string): boolean {
   return [BAD, GOOD].every((hues) => strong.some((color) => hasHueIn(color, hues)));
 }
 
-function hasHueIn([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {
+export function hasHueIn([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {
   const hue = turns * 360;
   return saturation > 0 && ((hue >= from && hue <= to) || hue - 360 >= from);
 }

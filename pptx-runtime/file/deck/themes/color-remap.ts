@@ -27,6 +27,7 @@ import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../
 import { relatedParts } from "../part-relations.ts";
 import { defineBuiltInStyles } from "../table-styles.ts";
 import { textDefaults } from "../text-defaults.ts";
+import { colorAreas } from "./color-areas.ts";
 import { codedColors } from "./color-codings.ts";
 import { movedPalette, type Shade } from "./palette.ts";
 import { withStatedColors } from "./stated-colors.ts";
@@ -76,12 +77,17 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   const [first] = deck.slides;
   const usual = first && themes.get(first.path);
   const peers = deck.slides.flatMap(({ path }) => peersOnPage(archive, path, texts, themes.get(path)));
-  const others = [...texts].flatMap(([path, xml]) => paintedColors(xml, themes.get(path)));
-  const moved = movedPalette([...others, ...paintedColors(textDefaults(archive), usual)], peers, {
-    colors,
-    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
-    kept: meaningfulColors([...texts.values()]),
-  });
+  const all = [...texts].flatMap(([path, xml]) => paintedColors(xml, themes.get(path)));
+  const moved = movedPalette(
+    new Set([...all, ...paintedColors(textDefaults(archive), usual)]),
+    peers,
+    colorAreas(deck),
+    {
+      colors,
+      fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
+      kept: meaningfulColors([...texts.values()]),
+    },
+  );
 
   const changed = new Set<string>();
   const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, moved, changed);
@@ -122,20 +128,21 @@ function drawnParts(archive: PackageArchive, slidePath: string, ofDiagrams = DIA
   ];
 }
 
-/** The colours of a page's text, and those of everything else, each as often as it occurs. */
+/** The colours of a page's text, and those of everything else. */
 function peersOnPage(
   archive: PackageArchive,
   path: string,
   texts: ReadonlyMap<string, string>,
   theme: ThemeModel | undefined,
-): string[][] {
+): Set<string>[] {
   const page = (texts.get(path) ?? "").replace(BESIDE_FILLS, "");
   const drawn = drawnParts(archive, path, DRAWN_DIAGRAM).map((part) => texts.get(part) ?? "");
   const styles = texts.get(TABLE_STYLES_PATH) ?? "";
   const tables = Array.from(page.matchAll(TABLE_STYLE), ([, id = ""]) => tableStyle(styles, id));
   const pieces = [page, ...drawn, ...tables].map((xml) => xml.split(TEXT_LOOKS));
-  return [1, 0].map((role) =>
-    pieces.flatMap((each) => each.flatMap((xml, at) => (at % 2 === role ? paintedColors(xml, theme) : []))),
+  return [1, 0].map(
+    (role) =>
+      new Set(pieces.flatMap((each) => each.flatMap((xml, at) => (at % 2 === role ? paintedColors(xml, theme) : [])))),
   );
 }
 

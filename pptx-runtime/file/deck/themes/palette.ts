@@ -16,6 +16,7 @@ import {
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
 import { clamp, groupBy, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
+import { BAD, GOOD, hasHueIn } from "./color-codings.ts";
 
 /** A variant of a theme colour, with its saturation and lightness. */
 export interface Shade {
@@ -79,14 +80,14 @@ const SHIFTS = [1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3, 0.2, 0.1];
 const DIMMEST = 0.05;
 /** The greatest contrast between two shades that people call by the same name, such as "yellow". */
 const SAME_NAME = 1.6;
-/** What a colour counts that is in no page's own content, but in its template. */
-const UNCOUNTED = 0.01;
+/** The area in pages that a colour counts for which is on no page, but in a layout. */
+const UNSEEN = 0.0001;
 const STEPS = 12;
 /**
  * Luminances: fills usually have white text up to `white`, and on those up to `easy`, it is easy to read. On lighter
- * fills, text is dark.
+ * fills, text is dark. From `faint` on, a fill hardly stands out from white paper.
  */
-const GROUND = { easy: 0.16, white: 0.4 };
+const GROUND = { easy: 0.16, white: 0.4, faint: 0.7 };
 /** By which contrasts a colour may become lighter or darker where no hue tells it apart. */
 const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
 /** The same for tints as pale as `TINTED.pale`, which have to stay faint. */
@@ -101,21 +102,21 @@ interface Placed {
 }
 
 /**
- * Returns the new colours by the old ones. Colours that aren't included stay as they are. Each list in `peers` has the
- * colours that are seen together in one role, such as the fills of a page, each as often as it occurs.
+ * Returns the new colours by the old ones. Colours that aren't included stay as they are. Each set in `sides` has the
+ * colours that are seen together in one role, such as the fills of a page, and `areas` says how much each colour covers.
  *
- * The deck's main hue becomes that of the theme's first accent. The other hues follow, the most frequent first, and
+ * The deck's main hue becomes that of the theme's first accent. The other hues follow, the most prominent first, and
  * greys remain greys.
  */
 export function movedPalette(
-  all: readonly string[],
-  peers: readonly (readonly string[])[],
+  all: ReadonlySet<string>,
+  sides: readonly ReadonlySet<string>[],
+  areas: ReadonlyMap<string, number>,
   { colors, fixed, kept }: Scheme,
 ): Map<string, Shade> {
-  const counts = new Map(all.map((color) => [color, 0]));
-  for (const color of peers.flat()) counts.set(color, (counts.get(color) ?? 0) + 1);
-  const byUse = [...counts].sort(([a, aCount], [b, bCount]) => bCount - aCount || (a < b ? -1 : 1));
-  const loudest = maxOf([...counts.keys()].map(chromaOf), 0);
+  const weights = new Map([...all].map((color) => [color, (areas.get(color) ?? UNSEEN) * chromaOf(color)]));
+  const byWeight = [...weights].sort(([a, aWeight], [b, bWeight]) => bWeight - aWeight || (a < b ? -1 : 1));
+  const loudest = maxOf([...all].map(chromaOf), 0);
   const isQuiet = (color: string) => {
     const [, saturation, lightness] = hslOf(color);
     return saturation < QUIET.saturation && lightness > QUIET.darkest && loudest >= QUIET.louder * chromaOf(color);
@@ -126,15 +127,14 @@ export function movedPalette(
     if (shade) moved.set(color, shade);
     placed.set(color, { color: shade?.color ?? color, family });
   };
-  for (const [color] of byUse) {
+  for (const [color] of byWeight) {
     const slot = fixed.get(color);
     if (slot) place(color, shadeOf(slot, colors[slot] ?? color));
     else if (!placed.has(color) && (!isTinted(color) || isQuiet(color))) place(color, greyOf(colors, color));
   }
 
-  const sides = peers.map((side) => new Set(side));
   const families = familiesOf(colors);
-  const [main = [], ...others] = byHue(byUse.filter(([color]) => !placed.has(color)));
+  const [main = [], ...others] = byHue(byWeight.filter(([color]) => !placed.has(color)));
   const homes = families.filter(([first]) => first && hueGap(first[1], colors.accent1 ?? first[1]) <= HOME);
   const lights = lightsToward(main, families[0]);
   for (const color of [...main, ...others.flat()]) {
@@ -145,7 +145,7 @@ export function movedPalette(
       const shade = shadeAt(at, family);
       const sharers = [...placed].flatMap(([other, now]) => (now.family === family ? other : []));
       const isOwn =
-        sharers.some((other) => hueGap(color, other) <= KIN) ||
+        sharers.some((other) => areKin(color, other)) ||
         (hueGap(color, shade.color) <= (sharers.length > 0 ? KIN : ALIKE) &&
           MUTED * chromaOf(shade.color) >= chromaOf(color));
       const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
@@ -159,14 +159,17 @@ export function movedPalette(
         shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
       };
     };
-    const eligible = isMain ? homes : families;
-    const choices = eligible
-      .map((family) => choiceAt(family))
-      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
+    const eligible = isMain ? homes : families.filter((family) => !isReversed(color, family));
+    const choicesAmong = (some: readonly Family[]) =>
+      some
+        .map((family) => choiceAt(family))
+        .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
+    const choices = choicesAmong(eligible);
     const isPale = hslOf(color)[2] > TINTED.pale;
     const steps = isPale ? PALE_STEPS : STEPS_APART;
     const stepped = () => stepsFrom(light, steps).flatMap((at) => eligible.map((family) => choiceAt(family, at)));
-    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped()];
+    const elsewhere = () => (isMain && !isPale ? choicesAmong(families) : []);
+    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped(), ...elsewhere()];
     const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
     const choice =
       all.find((one) => one.isClear) ??
@@ -234,16 +237,15 @@ function clarityOf(
 }
 
 /** Groups colours with similar hues. The group with the most colour on the pages comes first. */
-function byHue(counts: readonly (readonly [string, number])[]): string[][] {
+function byHue(weights: readonly (readonly [string, number])[]): string[][] {
   const leads: string[] = [];
   const leadOf = ([color]: readonly [string, number]) => {
-    const lead = leads.find((each) => hueGap(each, color) <= KIN);
+    const lead = leads.find((each) => areKin(each, color));
     if (lead === undefined) leads.push(color);
     return lead ?? color;
   };
-  const weightOf = (group: typeof counts) =>
-    sumOf(group.map(([color, count]) => (count + UNCOUNTED) * Math.sqrt(chromaOf(color))));
-  const groups = [...groupBy(counts, leadOf).values()];
+  const weightOf = (group: typeof weights) => sumOf(group.map(([, weight]) => weight));
+  const groups = [...groupBy(weights, leadOf).values()];
   const [main] = groups.toSorted((a, b) => weightOf(b) - weightOf(a));
   return groups
     .toSorted((a, b) => Number(b === main) - Number(a === main))
@@ -266,6 +268,12 @@ function familiesOf(colors: Scheme["colors"]): Family[] {
   return families;
 }
 
+/** Whether a warning in red would become an all-clear in green or the like. */
+function isReversed(color: string, [first]: Family): boolean {
+  const greens = { from: GOOD.from, to: GOOD.to + KIN };
+  return hasHueIn(hslOf(color), BAD) && first !== undefined && hasHueIn(hslOf(first[1]), greens);
+}
+
 /** Whether a family still looks like itself when it is as dark as this. Yellow, for example, would be brown. */
 function isNatural(family: Family, light: number): boolean {
   return family.some(([, own]) => (luminance(own) ?? 0) <= light || contrastRatio(own, light) <= SAME_NAME);
@@ -273,6 +281,12 @@ function isNatural(family: Family, light: number): boolean {
 
 function isTinted(color: string): boolean {
   return chromaOf(color) >= (hslOf(color)[2] > TINTED.pale ? TINTED.paleChroma : TINTED.chroma);
+}
+
+/** Whether people see shades of one colour. Dark and muted colours look alike even if their hues are further apart. */
+function areKin(one: string, other: string): boolean {
+  const gap = hueGap(one, other);
+  return gap <= KIN || (gap <= ALIKE && colorDistance(one, other) < APART.distance);
 }
 
 function hueGap(one: string, other: string): number {
@@ -288,7 +302,7 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
 function stepsFrom(light: number, steps: readonly number[]): number[] {
   return steps
     .map((by) => by * (light + DIMMEST) - DIMMEST)
-    .filter((each) => each > 0 && each < 1 && keepsText(light, each));
+    .filter((each) => each > 0 && each < Math.max(light, GROUND.faint) && keepsText(light, each));
 }
 
 /** Returns a shade of a theme colour with the given luminance. */

@@ -104,6 +104,39 @@ test("a deck takes a brand's main colour, its greys stay grey, and what told thi
   expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent3), 0);
 });
 
+const GREENS = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
+const green = { name: "Green", colors: { ...GREENS, accent6: "#D1495B" } };
+
+test("a deck's colour is what covers most on its paper, with the shades like it, not what occurs most", async () => {
+  const [wine, plum, gold] = ["7B2D4E", "4A2545", "C9A227"];
+  const ground = (color: string) => `<p:bg><p:bgPr>${solidFillXml(color)}<a:effectLst/></p:bgPr></p:bg>`;
+  const page = {
+    shapes: [dot(wine, 3e6), ...Array.from({ length: 9 }, () => dot(gold, 1e5))],
+    background: ground("12304F"),
+  };
+  const { reopened } = await editDeck({ slides: [{ background: ground(plum) }, page, page, page] }, (opened) => {
+    remapDeckColors(opened, green);
+    applyThemeToArchive(opened, green);
+  });
+  const [cover, { elements = [] } = {}] = reopened.deck.slides;
+  const fills = [cover?.background, ...elements.map((shape) => ("fill" in shape ? shape.fill : undefined))];
+  const hues = fills.map((fill) => (fill?.type === "solid" ? hueOf(fill.color) : Number.NaN));
+  const [main, accent] = [GREENS.accent1, GREENS.accent3].map((color) => expect.closeTo(hueOf(color), -1));
+  expect(hues.slice(0, 3)).toEqual([main, main, accent]);
+});
+
+test("slices in shades of one colour are still told apart, and none fades into the paper", async () => {
+  const now = await restyledFills(["0B4F6C", "01BAEF", "F58A07", "7FB7BE"], green, { onOnePage: true });
+  const distances = now.flatMap((color, at) => now.slice(at + 1).map((other) => colorDistance(color, other)));
+  expect([Math.min(...distances) > 50, Math.max(...now.map(light)) < 0.7]).toEqual([true, true]);
+});
+
+test("a warning in red never becomes green", async () => {
+  const colors = { ...GREENS, accent3: "#9CCC65" };
+  const [, , warning = ""] = await restyledFills(["22D3EE", "22D3EE", "F87171"], { name: "Green", colors }, {});
+  expect(Math.cos((hueOf(warning) * Math.PI) / 180)).toBeGreaterThan(0.5);
+});
+
 test("quiet colours stay quiet beside strong ones, and tell themselves apart by that", async () => {
   const fills = ["243B53", "829AB1", "D64545"];
   const strengths = (await restyledFills(fills, blue, { onOnePage: true })).map((color) => chromaOf(color));

@@ -121,22 +121,26 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
 
 const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];
 
-/** How far the sum of rounded shares can be from 1. */
+/** How far the sum of rounded shares can be from the whole, as a part of it. */
 const ROUNDED = 0.02;
 
 const isPie = (kind: NewChartKind | undefined) => kind !== undefined && PIE_KINDS.includes(kind);
 
 /**
- * Gives the cells behind a pie the format of its labels, if they hold shares of 1. The labels wrote these as
+ * Gives the cells behind a pie the format of its labels, if they hold shares of 1 or of 100. The labels wrote these as
  * percentages, and bars show the cells themselves.
  */
 function withSharesAsPercentages(chart: ChartModel, patch: ChartEditPatch): ChartModel {
   const format = sharedLabelFormat(chart) ?? (showsShares(chart) ? "0%" : "");
   if (!format.includes("%")) return chart;
-  const isShares = (values: NewChartSeries["values"]) =>
-    Math.abs(sumOf(values.map((value) => value ?? 0)) - 1) < ROUNDED;
+  const formatFor = (values: NewChartSeries["values"]) => {
+    const total = sumOf(values.map((value) => value ?? 0));
+    if (Math.abs(total - 1) < ROUNDED) return format;
+    // Without the quotation marks, the format would multiply the numbers by 100.
+    return showsShares(chart) && Math.abs(total / 100 - 1) < ROUNDED ? format.replace("%", '"%"') : undefined;
+  };
   const series = chart.series.map((one, index) =>
-    !one.numFmt && isShares(patch.series?.[index]?.values ?? one.values) ? { ...one, numFmt: format } : one,
+    compact({ ...one, numFmt: one.numFmt ?? formatFor(patch.series?.[index]?.values ?? one.values) }),
   );
   return { ...chart, series };
 }

@@ -257,7 +257,8 @@ describe("setChart", () => {
   it.each([
     ["cells", [0.32, 0.45, 0.23], "0%", "0%"],
     ["labels, which wrote shares as percentages", [0.32, 0.45, 0.23], "General", "0%"],
-    ["cells, which hold no shares", [32, 45, 23], "General", undefined],
+    ["labels, which wrote shares of 100 as percentages", [32, 45, 23], "General", '0"%"'],
+    ["cells, which hold no shares", [320, 45, 23], "General", undefined],
   ])("writes the numbers of a pie that becomes bars like its %s", async (_, values, cells, numFmt) => {
     const labelled = (xml: string) =>
       named(xml)
@@ -266,6 +267,19 @@ describe("setChart", () => {
     const bytes = await chartDeck(CHART, labelled, { ...ring, series: [{ name: "Share", values }] });
     const { valAxis, series } = await chartAfter(bytes, setChart({ kind: "bar" }));
     expect([valAxis?.numFmt, series[0]?.numFmt, series[0]?.labelLook?.fmt]).toEqual([numFmt, numFmt, numFmt]);
+  });
+
+  it("keeps the labels that each slice of a ring has for itself, not the series' unseen ones", async () => {
+    const look = (pt: number, isShare: 0 | 1) =>
+      `<c:numFmt formatCode="0%" sourceLinked="0"/><c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz="${pt}00"/></a:pPr></a:p></c:txPr><c:showVal val="${1 - isShare}"/><c:showPercent val="${isShare}"/>`;
+    const points = [0, 1, 2].map((idx) => `<c:dLbl><c:idx val="${idx}"/>${look(9, 1)}</c:dLbl>`).join("");
+    const labelled = (xml: string) =>
+      xml
+        .replace(/<c:dLbls>.*?<\/c:dLbls>/gs, "")
+        .replace("<c:cat>", `<c:dLbls>${points}${look(18, 0)}</c:dLbls><c:cat>`);
+    const bytes = await chartDeck(CHART, labelled, { ...ring, series: [{ name: "Share", values: [58, 30, 12] }] });
+    const { series, dataLabelPt } = await chartAfter(bytes, setChart({ kind: "bar" }));
+    expect([series[0]?.labelLook?.fmt, dataLabelPt]).toEqual(['0"%"', 9]);
   });
 
   it("separates thousands in a new chart if the deck's other charts do", async () => {

@@ -59,7 +59,7 @@ describe("applyTheme", () => {
     expect(result[1]?.after).toEqual({ patched: 1, remapped: 1, backgrounds: 0 });
     expect(texts(reopened)[2]).toBe("d");
     for (const { deck } of [opened, reopened])
-      expect(deck.slides[2]?.elements).toMatchObject([{ fill: { color: expect.stringMatching(/^#(\w\w)\1(?!\1)/) } }]);
+      expect(deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#0000C0" } }]);
   });
 
   it("has a master without a background show the theme's", async () => {

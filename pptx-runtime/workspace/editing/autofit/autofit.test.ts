@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { EMU_PER_PX } from "../../../../shared/index.ts";
+import { EMU_PER_PX, sumOf } from "../../../../shared/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
@@ -664,6 +664,19 @@ test("a title that was too tall shrinks once the page's edge would cut its new w
   await workspace.mutateBatch(accessToken, { commands: [retype(0, "学制的\n基本概念")], expectedRevision: revision() });
   const [words] = drawnTexts(workspace.querySnapshot(token).slides[0]!);
   expect(words!.scale).toBeLessThan(1);
+});
+
+test("a new row makes the others only as low as the note below needs, whatever height the frame states", async () => {
+  const rows = ["Site", "Leeds", "Derby", "Total"].map((name) => [name, "99"]);
+  const table = tableXml(rows, { box: [600000, 600000, 9000000, 2000000] }).replace('cy="2000000"', 'cy="914400"');
+  const note = shapeXml({ id: 3, text: "Without rent", box: [600000, 2900000, 9000000, 300000] });
+  const { workspace, token, revision } = await withSlide(table, note);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const insert = { op: "tableStructure", target: { slide: 0, el: "e_2" }, kind: "insert-row", index: 2 };
+  await workspace.mutateBatch(accessToken, { commands: [insert], expectedRevision: revision() });
+  const { rowHeights = [] } = workspace.querySlideState(token, 0).elements[0]!.table ?? {};
+  const end = 600000 + sumOf(rowHeights);
+  expect([rowHeights.length, end < 2900000, end > 2700000]).toEqual([5, true, true]);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** Keeps a table that has grown off what is below it, such as its source note, by making its rows lower. */
-import { minOf } from "../../../../shared/index.ts";
+import { minOf, sumOf } from "../../../../shared/index.ts";
 import type { SlideModel, TableElement } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderBox, RenderSlide } from "../../../render/index.ts";
@@ -40,8 +40,8 @@ export function lowerRowOps(
   drawnBefore: RenderSlide,
 ): OpRecord[] {
   return grown.flatMap(({ table, before }) => {
-    const now = boxOf(drawn, table.id);
-    const earlier = boxOf(drawnBefore, before.id);
+    const now = gridBoxOf(drawn, table.id);
+    const earlier = gridBoxOf(drawnBefore, before.id);
     if (!now || !earlier) return [];
     const below = drawn.nodes
       .map(({ box }) => box)
@@ -52,11 +52,13 @@ export function lowerRowOps(
     );
     if (room >= now.h || room < MIN_ROW_HEIGHT * now.h) return [];
     const { offset } = table.transform;
-    const box = { ...offset, cy: Math.floor((offset.cy * room) / now.h) };
+    const box = { ...offset, cy: Math.floor((sumOf(table.rowHeights) * room) / now.h) };
     return { op: "setTransform", target: { slide: slideIndex, el: table.id }, box, resizeTableGrid: true };
   });
 }
 
-function boxOf({ nodes }: RenderSlide, id: string): RenderBox | undefined {
-  return nodes.find(({ sourceId }) => sourceId === id)?.box;
+/** The box of a table's rows. Its frame may have another height, which some programs never adjust. */
+function gridBoxOf({ nodes }: RenderSlide, id: string): RenderBox | undefined {
+  const table = nodes.find(({ sourceId }) => sourceId === id);
+  return table?.type === "table" ? { ...table.box, h: table.gridY.at(-1) ?? 0 } : undefined;
 }

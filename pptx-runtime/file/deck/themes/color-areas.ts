@@ -1,0 +1,108 @@
+/** Measures how much of a deck's pages each colour covers. */
+import { EMU_PER_PT, sumOf } from "../../../../shared/index.ts";
+import type { DeckModel, FillModel, SlideElement, SlideModel, TextBodyModel } from "../../model/index.ts";
+
+interface Area {
+  /** "#RRGGBB", with or without an opacity. */
+  readonly color: string;
+  /** In square EMU. */
+  readonly size: number;
+}
+
+const OPAQUE_LENGTH = 7;
+/** The share of a page from which on a shape is its ground. */
+const WHOLE_PAGE = 0.9;
+/** What the ground that most pages have counts: it is their paper, and people call a deck by the colours on it. */
+const PAPER = 0.01;
+/** The width of a usual letter, in ems. */
+const LETTER = 0.5;
+/** The size of text that states none, in points. */
+const USUAL_PT = 18;
+/** The share of a chart that its bars or slices cover. */
+const MARKS = 0.25;
+
+/** The area that each colour covers, in pages. */
+export function colorAreas({ slides, size }: DeckModel): Map<string, number> {
+  const page = size.cx * size.cy;
+  const pages = slides.map((slide) => {
+    const all = areasOnPage(slide, page);
+    const ground = all.findLastIndex((area) => area.size >= WHOLE_PAGE * page);
+    return { ground: all[ground], others: all.slice(ground + 1) };
+  });
+  const areas = new Map<string, number>();
+  const add = ({ color, size }: Area, share = 1) => {
+    const key = color.slice(0, OPAQUE_LENGTH);
+    areas.set(key, (areas.get(key) ?? 0) + (share * size) / page);
+  };
+  for (const { ground, others } of pages) {
+    const alike = pages.filter((other) => other.ground?.color === ground?.color);
+    if (ground) add(ground, 2 * alike.length > pages.length ? PAPER : 1);
+    for (const area of others) add(area);
+  }
+  return areas;
+}
+
+function areasOnPage({ background, decorations = [], elements }: SlideModel, page: number): Area[] {
+  return [...filled(background, page), ...[...decorations, ...elements].flatMap((element) => areasOf(element))];
+}
+
+/** The areas of an element, back to front. `scale` is that of the groups around it. */
+function areasOf(element: SlideElement, scale = 1): Area[] {
+  const { cx, cy } = element.transform.offset;
+  const size = cx * cy * scale;
+  switch (element.type) {
+    case "text":
+    case "shape":
+      return [...filled(element.fill, size), ...written(element.text, scale)];
+    case "group": {
+      const { cx: innerCx, cy: innerCy } = element.childOffset ?? element.transform.offset;
+      return element.children.flatMap((child) => areasOf(child, size / (innerCx * innerCy || size || 1)));
+    }
+    case "table":
+      return element.rows.flatMap((cells, row) =>
+        cells.flatMap(({ fill, text }, col) => [
+          ...filled(fill, (element.rowHeights[row] ?? 0) * (element.colWidths[col] ?? 0) * scale),
+          ...written(text, scale),
+        ]),
+      );
+    case "chart": {
+      const { series, themePalette = [] } = element.chart;
+      const marks = series.flatMap(({ color = "", pointColors, paletteIdx, values }, at) =>
+        values.map((value = 0, point) => ({
+          color: pointColors?.[point] ?? (color || (themePalette[(paletteIdx ?? at) % themePalette.length] ?? "")),
+          value: Math.abs(value),
+        })),
+      );
+      const total = sumOf(marks.map(({ value }) => value)) || 1;
+      return marks.map(({ color, value }) => ({ color, size: (MARKS * size * value) / total }));
+    }
+    default:
+      return [];
+  }
+}
+
+function filled(fill: FillModel | undefined, size: number): Area[] {
+  const colors = colorsOf(fill);
+  return colors.map((color) => ({ color, size: size / colors.length }));
+}
+
+function colorsOf(fill: FillModel | undefined): string[] {
+  switch (fill?.type) {
+    case "solid":
+      return [fill.color];
+    case "gradient":
+      return fill.stops.map(({ color }) => color);
+    case "pattern":
+      return [fill.bg, fill.fg];
+    default:
+      return [];
+  }
+}
+
+/** The areas that the words cover, with the ground between their letters. */
+function written(text: TextBodyModel | undefined, scale: number): Area[] {
+  const runs = text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? [];
+  return runs.flatMap(({ color, text: { length }, fontSize = USUAL_PT }) =>
+    color ? { color, size: length * LETTER * (fontSize * EMU_PER_PT) ** 2 * scale } : [],
+  );
+}
