@@ -3,8 +3,9 @@
  * agent leaves their sizes open, they stand in the middle of the card.
  */
 import { getOrCreate, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
+import { bottomOf, collectNodeInfos, hasText } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { largestFit } from "../designed/type-fit.ts";
 import { frameHeight } from "./fitted-texts.ts";
@@ -14,6 +15,8 @@ import { besideBullets, boxOf, directionOf, runsOf, textOf, withBullets } from "
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
 const BOX = /rect$/i;
+/** How far the edges of a heading's box may be from those of the box below it, in px. */
+const TOUCHING_PX = 4;
 /** A heading's size in shares of the text below it. */
 const HEADING = 1.25;
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
@@ -35,7 +38,7 @@ export function withCardTexts(
   page: RenderSlide,
   runningPx: number,
 ): Map<OpRecord, OpRecord> {
-  const cards = ops.filter(isHeadedCard);
+  const cards = sentCards(ops, page).headed;
   const sizes = groupBy(cards, (op) => {
     const { w = 0, h = 0 } = boxOf(op) ?? {};
     return `${Math.round(w)} ${Math.round(h)} ${isOpen(op)}`;
@@ -43,9 +46,29 @@ export function withCardTexts(
   return new Map([...sizes.values()].flatMap((group) => setAlike(group, house, page, runningPx)));
 }
 
-export function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
-  const isCard = op === "addElement" && BOX.test(String(kind)) && !isRecord(bodyPr);
-  return isCard && Array.isArray(paragraphs) && paragraphs.length > 1;
+function isHeadedCard(op: OpRecord): boolean {
+  return isWrittenBox(op) && Array.isArray(op.paragraphs) && op.paragraphs.length > 1;
+}
+
+/** Tells whether an op draws a box with a text, and leaves the text's place in it open. */
+function isWrittenBox({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
+  return op === "addElement" && BOX.test(String(kind)) && !isRecord(bodyPr) && textOf(paragraphs).trim() !== "";
+}
+
+/** The cards among `ops` that begin with a heading, and the boxes whose heading is a box of its own above them. */
+export function sentCards(ops: readonly OpRecord[], page: RenderSlide) {
+  const below = ops.filter((op) => isWrittenBox(op) && isBelowHeading(op, ops, page));
+  return { below, headed: ops.filter((op) => isHeadedCard(op) && !below.includes(op)) };
+}
+
+/** Tells whether a lower box with a text, which is sent as well or is on the page, ends where this one begins. */
+function isBelowHeading(op: OpRecord, ops: readonly OpRecord[], page: RenderSlide): boolean {
+  const box = boxOf(op);
+  const written = ops.flatMap((other) => (textOf(other.paragraphs).trim() ? (boxOf(other) ?? []) : []));
+  const isNear = (one: number, other: number) => Math.abs(one - other) <= TOUCHING_PX;
+  const isHeading = (other: PxRect) =>
+    box && other.h < box.h && isNear(bottomOf(other), box.y) && isNear(other.x, box.x) && isNear(other.w, box.w);
+  return [...written, ...collectNodeInfos(page).filter(hasText)].some(isHeading);
 }
 
 export function isOpen({ paragraphs }: OpRecord): boolean {

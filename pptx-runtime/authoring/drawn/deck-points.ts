@@ -45,8 +45,15 @@ export interface DeckPoints extends PointLook {
   readonly lineSpacingPct?: number;
   /** In ems: the space between two points. */
   readonly air: number;
-  /** The points below others. `size` and `left`, which is how far they are set in, are shares of the others' size. */
-  readonly below?: PointLook & { readonly size: number; readonly left: number };
+  readonly below?: LowerPointLook;
+}
+
+/** Points below others. `size` and `left`, which is how far they are set in, are shares of the others' size. */
+interface LowerPointLook extends PointLook {
+  readonly size: number;
+  readonly left: number;
+  /** The colours of the words in these points and in the others. */
+  readonly inks: { readonly below: string; readonly above: string };
 }
 
 /** The bullets and spacing of the nearest page with a list. Points below others may only be on another page. */
@@ -57,7 +64,7 @@ export function deckPoints(slides: readonly RenderSlide[], slideIndex: number): 
 }
 
 /** How points below others look on the nearest page that has any. The others may have no bullets. */
-export function pointsBelow(slides: readonly RenderSlide[], slideIndex: number): DeckPoints["below"] {
+export function pointsBelow(slides: readonly RenderSlide[], slideIndex: number): LowerPointLook | undefined {
   return nearestList(slides, slideIndex, lowerPointsIn);
 }
 
@@ -128,7 +135,8 @@ function lowerPointsIn(text: TextLayout | undefined) {
   const [start, word] = [main?.[0], main?.findLast((run) => run.text.trim())];
   if (!look || !start || !word) return undefined;
   const left = Math.abs(point.bullet.x - start.x) / word.fontSizePx;
-  return { ...look, left, size: point.word.fontSizePx / word.fontSizePx, count: starts.length };
+  const inks = { below: hex6(point.last.color) ?? "", above: hex6(word.color) ?? "" };
+  return { ...look, left, size: point.word.fontSizePx / word.fontSizePx, inks, count: starts.length };
 }
 
 export function inDeckPoints(op: OpRecord, points: DeckPoints | undefined, page: RenderSlide): OpRecord {

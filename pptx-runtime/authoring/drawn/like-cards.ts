@@ -4,13 +4,13 @@
  */
 import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { compact, EMU_PER_PX, groupBy, isRecord, mapValues, sumOf } from "../../../shared/index.ts";
-import { pxToEmu } from "../../analysis/index.ts";
+import { bottomOf, pxToEmu } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { emuBox } from "../node-ops.ts";
 import { type CardModel, type CardPart, type CardWords, figureIn } from "./card-models.ts";
-import { isHeadedCard, isOpen } from "./card-texts.ts";
+import { isOpen, sentCards } from "./card-texts.ts";
 import { frameHeight, isFigure } from "./fitted-texts.ts";
 import type { PageLook } from "./open-looks.ts";
 import { isSameColor, type ParagraphLook } from "./peer-looks.ts";
@@ -20,6 +20,7 @@ import { besideBullets, boxOf, directionOf, paragraphsOf, runsOf, textOf, withBu
 const SIZES = [1, 0.9, 0.8, 0.7];
 /** How far an estimated height may exceed that of a card: the deck's own texts may fill theirs. */
 const LEEWAY = 1.02;
+const TOUCHING_PX = 2;
 
 export interface BuiltCard {
   /** The agent's op, which draws the card's ground and the text on it. */
@@ -34,17 +35,20 @@ export interface BuiltCard {
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
-  { cards: { headed, figures } = {} }: PageLook,
+  { cards: { headed, figures, plain } = {} }: PageLook,
   page: RenderSlide,
 ): Map<OpRecord, BuiltCard> {
-  const sent = ops.filter((op) => isHeadedCard(op) && isOpen(op) && !op.stroke);
-  const alike = groupBy(sent, (op) => {
+  const sent = sentCards(ops, page);
+  const open = [...sent.headed, ...sent.below].filter((op) => isOpen(op) && !op.stroke);
+  const alike = groupBy(open, (op) => {
     const { w = 0, h = 0 } = boxOf(op) ?? {};
-    return `${Math.round(w)} ${Math.round(h)} ${hasFigure(op)}`;
+    return `${Math.round(w)} ${Math.round(h)} ${hasFigure(op)} ${sent.below.includes(op)}`;
   });
+  const belowHeadings = [...(headed ?? []), ...(plain ?? [])].flatMap((model) => withoutHeading(model) ?? []);
   return new Map(
     [...alike.values()].flatMap((group) => {
-      const own = (group.some(hasFigure) ? figures : undefined) ?? headed;
+      const isBelow = group.some((op) => sent.below.includes(op));
+      const own = isBelow ? belowHeadings : ((group.some(hasFigure) ? figures : undefined) ?? headed);
       const built = (
         models: readonly CardModel[] = [],
         build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,
@@ -58,6 +62,12 @@ export function likeDeckCards(
       return whole.find(({ length }) => length === group.length) ?? built(own ? [] : figures, onGroundLike);
     }),
   );
+}
+
+/** The box below a card's heading. Undefined for a card whose heading has no box of its own above the text's. */
+function withoutHeading({ base, strips }: CardModel): CardModel | undefined {
+  const isAbove = ({ box }: CardPart) => bottomOf(box) <= base.box.y + TOUCHING_PX;
+  return strips.some(isAbove) ? { box: base.box, base, strips: [] } : undefined;
 }
 
 /** Tells the agent that the headings of its cards are in shapes of their own. */
@@ -170,7 +180,7 @@ function looksFor(paragraphs: readonly unknown[], words: CardWords): ParagraphLo
 }
 
 function inLook(paragraph: Record<string, unknown>, look: ParagraphLook, share: number): Record<string, unknown> {
-  const { format, point, run } = look;
+  const { format, point, run, isRightToLeft } = look;
   const { align, ...spacing } = format;
   const runs = runsOf(paragraph);
   // A paragraph that is bold as a whole was only meant to be a heading, whose looks are the deck's.
@@ -179,7 +189,8 @@ function inLook(paragraph: Record<string, unknown>, look: ParagraphLook, share: 
   return {
     ...spacing,
     ...point,
-    ...(align === "center" ? { align } : directionOf([paragraph])),
+    ...directionOf([paragraph]),
+    ...(align !== "left" && !(isRightToLeft && align === "right") && { align }),
     ...paragraph,
     runs: runs.map((each) => ({
       ...given,

@@ -2,7 +2,9 @@
 import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
 import { compact, groupBy, isRecord, maxOf, roundTo } from "../../../shared/index.ts";
 import {
+  areaOf,
   bestBy,
+  centreInside,
   collectNodeInfos,
   hasText,
   hex6,
@@ -104,7 +106,7 @@ export function withLooksOf(
     return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
   return {
     ...dressed,
-    bodyPr: frameLike(words, node, op),
+    bodyPr: frameLike(words, node, op, marginsOn(page, peer, op)),
     paragraphs: paragraphs.map((paragraph, at) => {
       const { run: { color, ...look } = {}, format: { align, ...spacing } = {}, point } = looks[at] ?? {};
       const given = compact({ ...look, fontFamily: ownFont, color: isSameGround ? color : undefined });
@@ -116,12 +118,26 @@ export function withLooksOf(
 }
 
 /** The alignment and insets of a peer's text where the op names none. Those above and below only suit its alignment. */
-function frameLike(words: TextLayout, node: RenderNode | undefined, { bodyPr }: OpRecord): object {
+function frameLike(
+  words: TextLayout,
+  node: RenderNode | undefined,
+  { bodyPr }: OpRecord,
+  margins: Pick<Sides, "l" | "r">,
+): object {
   const sent = isRecord(bodyPr) ? bodyPr : {};
   const anchor = ANCHORS[words.anchor];
   const { l, t, r, b } = ownInsets(words, node);
   const isAlignedAlike = (sent.anchor ?? anchor) === anchor;
-  return { anchor, insets: { l, r, ...(isAlignedAlike && { t, b }) }, ...sent };
+  return { anchor, insets: { l: l + margins.l, r: r + margins.r, ...(isAlignedAlike && { t, b }) }, ...sent };
+}
+
+/** How far a peer that is a text box on a shape is from that shape's sides, for an op that draws both as one. */
+function marginsOn(page: RenderSlide, peer: NodeInfo, op: OpRecord): Pick<Sides, "l" | "r"> {
+  const grounds = collectNodeInfos(page).filter(
+    (info) => info.fill && !hasText(info) && areaOf(info) > areaOf(peer) && centreInside(peer, info),
+  );
+  const ground = op.fill && !peer.fill ? bestBy(grounds, (info) => -areaOf(info)) : undefined;
+  return ground ? { l: peer.x - ground.x, r: rightOf(ground) - rightOf(peer) } : { l: 0, r: 0 };
 }
 
 /** The insets without the margins that the outline of a rounded box adds to them. */
@@ -139,6 +155,7 @@ export interface ParagraphLook {
   /** Its bullet, if it has one that looks the same in all fonts. */
   readonly point?: { readonly bullet: unknown; readonly marL: number; readonly indent: number } | undefined;
   readonly isFigure: boolean;
+  readonly isRightToLeft: boolean;
 }
 
 export function paragraphLooks(words: TextLayout, page: RenderSlide): ParagraphLook[] {
@@ -155,14 +172,15 @@ export function paragraphLooks(words: TextLayout, page: RenderSlide): ParagraphL
       first.runs.map(({ fontSizePx }) => fontSizePx),
       letter.fontSizePx,
     );
+    const isRightToLeft = first.runs.some(({ rtl }) => rtl);
     const format = {
-      align: first.align ?? (first.runs.some(({ rtl }) => rtl) ? "right" : "left"),
+      align: first.align ?? (isRightToLeft ? "right" : "left"),
       lineSpacingPct: Math.round((100 * first.height) / (PPT_SINGLE * largest)),
       spaceBeforePt: roundTo(gap / ptToPx(1, page.scale), 1),
     };
     const run = { color: letter.color, bold: letter.bold || undefined, fontSize: roundTo(letter.fontSizePx, 3) };
     const isOne = isFigure(letters.map(({ text }) => text).join(""));
-    return [{ format, run, point: pointOf(first, page), isFigure: isOne }];
+    return [{ format, run, point: pointOf(first, page), isFigure: isOne, isRightToLeft }];
   });
 }
 

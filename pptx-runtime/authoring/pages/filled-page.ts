@@ -161,28 +161,21 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
     ...(role === "body" && directionOf(sent)),
   };
   const { fontSize = model?.body?.fontSizePx } = looks;
-  const lower = role === "body" && !layout ? lowerPoints(deck.slides, model) : undefined;
-  const sizeAt = (level: unknown) =>
+  const lower = role === "body" && !layout && model ? pointsBelow(deck.slides, model.slideIndex) : undefined;
+  // On another ground, the colour of the deck's lower points may not be readable.
+  const lowerColor =
+    lower && lower.inks.above === hex6(looks.color ?? model?.body?.textColor) ? lower.inks.below : undefined;
+  const looksAt = (level: unknown) =>
     level && lower && fontSize
-      ? { fontSize: fontSize * lower.size }
+      ? compact({ fontSize: fontSize * lower.size, color: lowerColor })
       : looks.fontSize && { fontSize: looks.fontSize * sizeAtLevel(empty, level) };
   const words = chapter ? [{ runs: [{ text: chapter.words }] }] : sent;
   return inPlacesLooks(words).map(({ runs, ...one }) => ({
     ...format,
     ...(one.level && lower ? { bullet: "char", bulletChar: lower.bulletChar } : {}),
     ...one,
-    runs: runs.map((run) => ({ ...looks, ...sizeAt(one.level), ...run })),
+    runs: runs.map((run) => ({ ...looks, ...looksAt(one.level), ...run })),
   }));
-}
-
-/**
- * The looks of points below others, where the copied text begins with one that has no bullet: they would have none,
- * either.
- */
-function lowerPoints(slides: readonly RenderSlide[], model: ModelPage | undefined) {
-  const slide = model && slides[model.slideIndex];
-  const first = slide && layoutOf(nodeIndex(slide).get(model.body?.id ?? ""))?.lines[0];
-  return first && !first.runs.some(({ isBullet }) => isBullet) ? pointsBelow(slides, model.slideIndex) : undefined;
 }
 
 /**

@@ -19,7 +19,6 @@ import {
   type NodeInfo,
   neighbours,
   nodeIndex,
-  pageRect,
   RIGHT_TO_LEFT,
   rightOf,
   unionRect,
@@ -29,18 +28,14 @@ import { GuidedError } from "../../ops/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, type PageAt } from "../node-ops.ts";
+import { EVEN_PX, rowRoom } from "./row-room.ts";
+import { detectedSteps, isEvenSided, spreadingOps } from "./step-row.ts";
 
 /** In shares of the page: which shapes are cards. */
 const CARD = { minW: 0.12, minH: 0.1, minTop: 0.12, maxBottom: 0.9 };
 const ROW = { centreSpread: 0.1, fewest: 2, most: 6, scorePerCard: 10_000 };
 /** The least ratio between the sizes of a row's cards. Cards that differ more do so on purpose. */
 const ALIKE = 0.7;
-/** The difference in px up to which cards count as even. */
-const EVEN_PX = 2;
-/** The place for content, in shares of the page, if it isn't known. */
-const WITHIN_MARGINS: BlockRegion = { x: 0.05, y: 0.05, w: 0.9, h: 0.9 };
-/** In shares of the page's width: how far a row may reach beyond the place for content. */
-const LEEWAY = 0.02;
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
 /** A strip or a picture of at least this share of its card's width spans the card. */
@@ -59,8 +54,14 @@ export function buildCardReflowOps(
   const page = { slide, slideIndex };
   const grid = cardIds.length > 0 ? undefined : gridWithGap(slide, topLevel);
   if (grid) return placingOps(page, infos, grid.cards, grid.places);
-  const cards = cardIds.length > 0 ? namedCards(topLevel, cardIds) : detectedRow(slide, topLevel, content);
-  return placingOps(page, infos, cards, evenPlaces(slide, cards, content));
+  const cards =
+    cardIds.length > 0
+      ? namedCards(topLevel, cardIds)
+      : (detectedRow(slide, topLevel, content) ?? detectedSteps(topLevel));
+  if (!cards) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
+  return cards.every(isEvenSided)
+    ? spreadingOps(page, topLevel, cards, content)
+    : placingOps(page, infos, cards, evenPlaces(slide, cards, content));
 }
 
 /** The ops for a page's uneven row of cards. Empty if there is none, or if it can't be evened out safely. */
@@ -71,7 +72,7 @@ export function buildUnevenRowOps(page: PageAt): OpRecord[] {
       page.slide,
       infos.filter(({ inGroup }) => !inGroup),
     );
-    return isEven(cards) || infos.some((info) => touchesCard(info, cards))
+    return !cards || cards.every(isEvenSided) || isEven(cards) || infos.some((info) => touchesCard(info, cards))
       ? []
       : placingOps(page, infos, cards, evenPlaces(page.slide, cards));
   } catch (error) {
@@ -100,36 +101,6 @@ function isPartOf(info: NodeInfo, card: NodeInfo): boolean {
   return gap <= EVEN_PX && Math.abs(info.x - card.x) <= EVEN_PX && Math.abs(info.w - card.w) <= EVEN_PX;
 }
 
-/**
- * The area of a row. A card that was added to a full row is off the page, so the row then ends where the others did, or
- * where the deck's content does.
- */
-function rowBounds(slide: RenderSlide, cards: readonly NodeInfo[], content: BlockRegion): PxRect {
-  const { widthPx } = slide;
-  const bounds = unionRect(cards) ?? pageRect(slide);
-  const isOnPage = (rect: PxRect) => rect.x >= -EVEN_PX && rightOf(rect) <= widthPx + EVEN_PX;
-  if (isOnPage(bounds)) return bounds;
-  const others = cards.filter(isOnPage);
-  const x = bounds.x >= -EVEN_PX ? bounds.x : minOf([content.x * widthPx, ...others.map((card) => card.x)], widthPx);
-  const end = Math.min(rightOf(bounds), maxOf([rightOf(content) * widthPx, ...others.map(rightOf)], 0));
-  return { ...bounds, x, w: end - x };
-}
-
-/**
- * A row's area together with the places that removed cards left at its ends. These are within the deck's place for
- * content, as wide as a card, and empty.
- */
-function withLostPlaces(slide: RenderSlide, row: PxRect, w: number, gap: number, content: BlockRegion): PxRect {
-  const others = collectNodeInfos(slide).filter((info) => editable(info) && !centreInside(row, info));
-  const isFree = (place: PxRect) =>
-    place.x >= (content.x - LEEWAY) * slide.widthPx &&
-    rightOf(place) <= (rightOf(content) + LEEWAY) * slide.widthPx &&
-    others.every((other) => intersectionArea(other, place) === 0);
-  const ends = [row.x - gap - w, rightOf(row) + gap].map((x) => ({ ...row, x, w }));
-  const lost = ends.find(isFree);
-  return lost ? withLostPlaces(slide, unionRect([row, lost]) ?? row, w, gap, content) : row;
-}
-
 /** The new boxes of a row's cards, from left to right. With a place for content, the row also fills what cards left. */
 function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: BlockRegion): PxRect[] {
   const usualWidth = median(cards.map((card) => card.w)) ?? 0;
@@ -137,8 +108,7 @@ function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: Bl
     .map(([card, next]) => next.x - rightOf(card))
     .filter((gap) => gap > 0 && gap < usualWidth);
   const usualGap = median(gaps) ?? GAP.defaultShare * slide.widthPx;
-  const row = rowBounds(slide, cards, content ?? WITHIN_MARGINS);
-  const bounds = content ? withLostPlaces(slide, row, usualWidth, usualGap, content) : row;
+  const bounds = rowRoom(slide, cards, { w: usualWidth, gap: usualGap }, content);
   const gap = clamp(Math.round(usualGap), GAP.minPx, GAP.maxPx);
   const w = Math.floor((bounds.w - gap * (cards.length - 1)) / cards.length);
   if (w <= 0) throw new GuidedError("the card row is too narrow to distribute safely.");
@@ -243,7 +213,7 @@ function cardsOn(slide: RenderSlide, topLevel: readonly NodeInfo[]): NodeInfo[] 
 }
 
 /** The largest set of like cards side by side, from left to right. */
-function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?: BlockRegion): NodeInfo[] {
+function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?: BlockRegion): NodeInfo[] | undefined {
   const { heightPx } = slide;
   const cards = cardsOn(slide, topLevel);
   const middle = ({ y, h }: NodeInfo) => y + h / 2;
@@ -256,9 +226,7 @@ function detectedRow(slide: RenderSlide, topLevel: readonly NodeInfo[], content?
     )
     .filter(({ length }) => length >= ROW.fewest && length <= ROW.most)
     .filter((row) => standsFreely(slide, row, topLevel, content));
-  const best = bestBy(rows, (row) => ROW.scorePerCard * row.length + sumOf(row.map(areaOf)));
-  if (!best) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
-  return best;
+  return bestBy(rows, (row) => ROW.scorePerCard * row.length + sumOf(row.map(areaOf)));
 }
 
 function byPlace(a: NodeInfo, b: NodeInfo): number {

@@ -96,6 +96,30 @@ test.each([
 });
 
 test.each([
+  ["second is removed", [0, 2, 3], [], [144, 576, 1008]],
+  ["second is removed, and the marks are named", [0, 2, 3], ["e_2", "e_4", "e_5"], [144, 576, 1008]],
+  ["first is removed", [1, 2, 3], [], [144, 576, 1008]],
+  ["two in the middle are removed", [0, 3], [], [310, 842]],
+  ["fifth is added at the edge", [0, 1, 2, 3, 4], [], [144, 387, 630, 873, 1116]],
+])("steps stay round and keep their texts when the %s", async (_, left, ids, middles) => {
+  const steps = left.flatMap((at) => {
+    const middle = 144 + 288 * at;
+    return [
+      panel(2 + at, [middle - 40, 200, 80, 80], "E07A1F", { preset: "ellipse" }),
+      text(12 + at, [middle - 100, 300, 200, 40], "Plan"),
+    ];
+  });
+  const shapes = [...steps, text(30, [200, 500, 880, 40], "All of it takes 45 days")];
+  const content = { x: 0.05, y: 0.1, w: 0.9, h: 0.8 };
+  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, ids, content));
+  const expected = middles.flatMap((middle) => [
+    [middle, 80, 80],
+    [middle, 200, 40],
+  ]);
+  expect(infos[0]!.map(({ x, w, h }) => [Math.round(x + w / 2), w, h])).toEqual([...expected, [640, 880, 40]]);
+});
+
+test.each([
   [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
   [[ROW[0]!], [], "no parallel card set"],
   [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],

@@ -340,6 +340,72 @@ test("new cards are built like the deck's, with its strips, bullets and sizes, i
   expect(added.json).not.toHaveProperty("layoutDensity");
 });
 
+test.each([
+  ["in these", false],
+  ["in text boxes on these", true],
+])(
+  "a heading's box and the box below it look like those beside them, which have their words %s",
+  async (_, isOnTop) => {
+    const box = (id: number, [x, y, w, h]: readonly [number, number, number, number], fill: string, text: string) => {
+      const frame = { properties: solidFillXml(fill), bodyPr: '<a:bodyPr anchor="t" lIns="95250" tIns="95250"/>' };
+      return isOnTop
+        ? painted(id, px(x, y, w, h), fill) +
+            shapeXml({
+              id: id + 50,
+              box: px(x + 10, y, w - 20, h),
+              bodyPr: '<a:bodyPr anchor="t" lIns="0" tIns="95250"/>',
+              paragraphs: text,
+            })
+        : shapeXml({ id, box: px(x, y, w, h), ...frame, paragraphs: text });
+    };
+    const point = words("Sales rose in all regions", "595959", 1200).replace(
+      "<a:p>",
+      '<a:p><a:pPr marL="228600" indent="-228600"><a:buChar char="•"/></a:pPr>',
+    );
+    const heading = run("Retail", `sz="1600" b="1">${solidFillXml("FFFFFF")}`);
+    const columns = [220, 560].flatMap((x, at) => [
+      box(10 + at, [x, 180, 320, 48], "2E5FAC", heading),
+      box(20 + at, [x, 228, 320, 300], "EEF2F7", point.repeat(3)),
+    ]);
+    const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Sales"), ...columns].join("")] }));
+    const add = (y: number, cy: number, fill: string, ...texts: string[]) => ({
+      ...{ op: "addElement", target: { slide: "s_1" }, kind: "rect", fill, offset: { x: 900, y, cx: 320, cy } },
+      paragraphs: texts.map((text) => ({ runs: [{ text }] })),
+    });
+    const before = snapshot().slides[0]!.nodes.length;
+    await agent.call("apply_ops", {
+      ops: [add(180, 48, "#2E5FAC", "Online"), add(228, 300, "#EEF2F7", "Two new shops", "One closed")],
+    });
+    const { nodes } = snapshot().slides[0]!;
+    const looks = nodes.slice(before).map((node) => {
+      const { lines, insets } = layoutOf(node)!;
+      const { bold, color, fontSizePx } = lines[0]!.runs.at(-1)!;
+      const isPoint = lines.map(({ runs }) => runs[0]!.isBullet ?? false);
+      return [Math.round(insets.l), isPoint, bold, color, Math.round(fontSizePx)];
+    });
+    expect(looks).toEqual([
+      [10, [false], true, "#FFFFFF", 21],
+      [10, [true, true], false, "#595959", 16],
+    ]);
+  },
+);
+
+test("one more quotation has its author at the right, like those beside it", async () => {
+  const author = words("Ana, Leeds", "E07A1F", 1400).replace("<a:p>", '<a:p><a:pPr algn="r"/>');
+  const quotations = [220, 480].map((x, at) => {
+    const paragraphs = words("We would do it again", "222222", 1600) + author;
+    return shapeXml({ id: 10 + at, box: px(x, 200, 240, 240), properties: solidFillXml("FFF4E6"), paragraphs });
+  });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Voices"), ...quotations].join("")] }));
+  const paragraphs = ["It paid for itself", "Tom, Derby"].map((text) => ({ runs: [{ text }] }));
+  const offset = { x: 740, y: 200, cx: 240, cy: 240 };
+  await agent.call("apply_ops", {
+    ops: [{ op: "addElement", target: { slide: "s_1" }, kind: "rect", offset, paragraphs }],
+  });
+  const { lines } = layoutOf(snapshot().slides[0]!.nodes.at(-1))!;
+  expect(lines.map(({ align = "left" }) => align)).toEqual(["left", "right"]);
+});
+
 test("one more heading and sentence in a column each look like their own kind", async () => {
   const value = (at: number) => [
     shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),

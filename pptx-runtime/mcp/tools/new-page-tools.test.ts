@@ -1179,6 +1179,29 @@ test("points in a text box have the bullets and the air of the deck's lists", as
   expect(lower!.top - upper!.top).toBeGreaterThan(upper!.height + 10);
 });
 
+test("points below others are as small and pale on a new page as on the deck's, also behind a page without any", async () => {
+  const point = (level: number, char: string, size: number, color: string) => {
+    const look = `<a:pPr lvl="${level}" marL="${228600 * (level + 1)}" indent="-228600"><a:buChar char="${char}"/></a:pPr>`;
+    return `<a:p>${look}${run("Old point", `sz="${size}">${solidFillXml(color)}`).slice(5)}`;
+  };
+  const main = point(0, "•", 1800, "222222").repeat(3);
+  const pages = [main + point(1, "–", 1400, "666666"), main].map((paragraphs) => [
+    titled("Old"),
+    shapeXml({ id: 3, placeholder: 'idx="1"', box: px(60, 160, 1100, 440), paragraphs }),
+  ]);
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: pages.map((shapes) => ({ shapes })) }));
+  const paragraphs = [{ runs: [{ text: "Costs" }] }, { runs: [{ text: "Rent" }], level: 1 }];
+  await agent.call("append_slide", {
+    ops: [named("@title", "New"), { op: "setText", target: { el: "@body" }, paragraphs }],
+  });
+  const lines = snapshot().slides[2]!.nodes.flatMap((node) => layoutOf(node)?.lines ?? []);
+  const looks = lines.slice(1).map(({ runs: [mark, word] }) => [mark!.text, word!.color, Math.round(word!.fontSizePx)]);
+  expect(looks).toEqual([
+    ["•", "#222222", 24],
+    ["–", "#666666", 19],
+  ]);
+});
+
 test("words on a mid blue card are white, as people write them there", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const card = { ...textBox("Speed", 300), kind: "roundRect", fill: "#4F81BD" };
