@@ -10,7 +10,7 @@ export {
 } from "./package/index.ts";
 export { mediaTypeOf } from "./reading/drawings/media.ts";
 export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.ts";
-export { builtInLook } from "./reading/formats/table-looks.ts";
+export { builtInLook, withOuterColumns } from "./reading/formats/table-looks.ts";
 export { cellsOfRow } from "./reading/sheets/cells.ts";
 export { formulaTables } from "./reading/sheets/formula-words.ts";
 export { awaitsResult, FormulaResolver } from "./reading/sheets/formulas.ts";

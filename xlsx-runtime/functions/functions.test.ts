@@ -33,6 +33,11 @@ const after = `<definedNames>${Object.entries(NAMES)
 
 const LONG = "x".repeat(64);
 
+/** Functions that take lists of numbers. An error in a list is their result, whatever its kind. */
+const TAKING_LISTS =
+  `AVEDEV AVERAGE AVERAGEA DEVSQ GCD GEOMEAN HARMEAN IRR KURT LCM MAX MAXA MEDIAN MIN MINA MODE PRODUCT
+  SKEW STDEV STDEV.P STDEV.S STDEVA STDEVPA SUM SUMPRODUCT SUMSQ VAR VAR.P VAR.S VARA VARPA`.split(/\s+/);
+
 const RESULTS: Readonly<Record<string, string>> = {
   'TEXT(1234.5,"[DBNum1]")': "一千二百三十四.五",
   'TEXT(10205,"[DBNum2]")': "壹万零贰佰零伍",
@@ -142,6 +147,14 @@ const RESULTS: Readonly<Record<string, string>> = {
   'IFS(F1=1,1/0,TRUE,G1)&IFS(TRUE,5,NA(),3)&IFERROR(IFS(1/0,1,TRUE,2),"?")': "35?",
   'IFERROR(STDEV(C7:C9),"?")&IFERROR(VAR.S(C7:C9,A4),"?")&VAR(F1:G1)&STDEV(F1,F1)': "??180",
   'CONCAT("a",NA())': "#N/A",
+  ...Object.fromEntries(
+    TAKING_LISTS.flatMap((name) => [
+      [`${name}(F1:H1/{1,0,1})`, "#DIV/0!"],
+      [`${name}(IF({1,2,3}=2,NA(),5))`, "#N/A"],
+    ]),
+  ),
+  "800000+SUM(PPMT(6%/52,ROW(1:26),26,800000))=0": "TRUE",
+  "IFNA(AVERAGE(1,H5:H6*2),0)&IFNA(LARGE(H5:H6*1,1),0)&IFNA(NPV(1,H5:H6*1),0)": "000",
   // What was compared before is compared no less.
   '(I1="")&(I1="")&(I1=0)&(A2=2)&(A2="2")&(A2=2)': "FALSEFALSETRUEFALSETRUEFALSE",
   "ISNA(H6>1)&ISNA(H6<1)&ISNA(H6=1)&ISNA(SUM(--(H5:H6>1)))": "TRUETRUETRUETRUE",

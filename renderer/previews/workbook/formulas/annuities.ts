@@ -8,12 +8,16 @@ export interface Annuity {
   readonly paysFirst: boolean;
 }
 
-const growth = ({ rate, periods }: Annuity) => (1 + rate) ** periods;
+/** The interest on 1 after all periods. Adding a small rate to 1 would lose its last digits. */
+const interestOn = ({ rate, periods }: Annuity) =>
+  rate > -1 ? Math.expm1(periods * Math.log1p(rate)) : (1 + rate) ** periods - 1;
+
+const growth = (annuity: Annuity) => 1 + interestOn(annuity);
 
 /** The future value of payments of 1. */
 function partsGrown(annuity: Annuity): number {
   const { rate, periods, paysFirst } = annuity;
-  return rate === 0 ? periods : ((growth(annuity) - 1) / rate) * (paysFirst ? 1 + rate : 1);
+  return rate === 0 ? periods : (interestOn(annuity) / rate) * (paysFirst ? 1 + rate : 1);
 }
 
 export const paymentOf = (annuity: Annuity, present: number, future: number) =>

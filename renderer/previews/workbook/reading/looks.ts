@@ -59,19 +59,28 @@ const VERTICAL = new Map<unknown, CellLook["alignItems"]>([
 /** The format from a table's style, for cells without a fill or colour of their own. */
 function tableLook(table: SheetTable, row: number, column: number): CellLook {
   const { range, headerRowCount, totalsRowCount = 0, showRowStripes } = table;
+  const weight = (isBold: boolean | undefined) => (isBold ? "bold" : undefined);
   if (row < range.startRow + headerRowCount)
-    return { backgroundColor: table.headerFill, color: table.headerFontColor, fontWeight: "bold" };
+    return {
+      backgroundColor: table.headerFill,
+      color: table.headerFontColor,
+      fontWeight: weight(table.headerBold),
+    };
   if (row > range.endRow - totalsRowCount)
-    return { backgroundColor: table.totalRowFill, color: table.totalRowFontColor, fontWeight: "bold" };
+    return {
+      backgroundColor: table.totalRowFill,
+      color: table.totalRowFontColor,
+      fontWeight: weight(table.totalRowBold),
+    };
   const isEven = (row - range.startRow - headerRowCount) % 2 === 0;
   const stripe = showRowStripes ? (isEven ? table.stripeFill : table.secondRowStripeFill) : undefined;
-  const side =
-    column === range.startColumn
-      ? table.firstColumnFill
-      : column === range.endColumn
-        ? table.lastColumnFill
-        : undefined;
-  return { backgroundColor: side ?? stripe ?? table.wholeTableFill, color: table.bodyFontColor };
+  const [isFirst, isLast] = [column === range.startColumn, column === range.endColumn];
+  return {
+    backgroundColor:
+      (isFirst && table.firstColumnFill) || (isLast && table.lastColumnFill) || stripe || table.wholeTableFill,
+    color: (isFirst && table.firstColumnFontColor) || (isLast && table.lastColumnFontColor) || table.bodyFontColor,
+    fontWeight: weight((isFirst && table.firstColumnBold) || (isLast && table.lastColumnBold)),
+  };
 }
 
 const fontSize = (points: number | undefined) => points && Math.round(points * PX_PER_PT * 10) / 10;

@@ -38,6 +38,7 @@ export function tableLook(
   const isTotal = row > range.endRow - totalsRowCount;
   const isBody = !isHeader && !isTotal;
   const isFirstColumn = column === range.startColumn;
+  const [isFirstInBody, isLastInBody] = [isBody && isFirstColumn, isBody && column === range.endColumn];
   const isOddColumn = (column - range.startColumn) % 2 === 0;
   const stripe =
     (isBody && table.showRowStripes && (isOddRow ? table.stripeFill : table.secondRowStripeFill)) ||
@@ -45,19 +46,26 @@ export function tableLook(
   const fill =
     (isHeader && table.headerFill) ||
     (isTotal && table.totalRowFill) ||
-    (isBody && isFirstColumn && table.firstColumnFill) ||
-    (isBody && column === range.endColumn && table.lastColumnFill) ||
+    (isFirstInBody && table.firstColumnFill) ||
+    (isLastInBody && table.lastColumnFill) ||
     stripe ||
     table.wholeTableFill;
   const color =
     (isHeader && ((isFirstColumn && table.firstHeaderCellFontColor) || table.headerFontColor)) ||
     (isTotal && table.totalRowFontColor) ||
+    (isFirstInBody && table.firstColumnFontColor) ||
+    (isLastInBody && table.lastColumnFontColor) ||
     table.bodyFontColor;
+  const isBold =
+    (isHeader && table.headerBold) ||
+    (isTotal && table.totalRowBold) ||
+    (isFirstInBody && table.firstColumnBold) ||
+    (isLastInBody && table.lastColumnBold);
   const borders = tableBorders(table, row, column, isHeader, isTotal);
   return {
     ...(fill && { bg: { rgb: fill } }),
     ...(color && { cl: { rgb: color } }),
-    ...((isHeader || isTotal) && fill !== table.wholeTableFill && { bl: BooleanNumber.TRUE }),
+    ...(isBold && { bl: BooleanNumber.TRUE }),
     ...(Object.keys(borders).length > 0 && { bd: borders }),
   };
 }

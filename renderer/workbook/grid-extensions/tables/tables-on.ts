@@ -1,6 +1,6 @@
 /** Finds the tables and pivot tables of a sheet in their present places, with the colours of their styles. */
 import type { SheetTable, TableLook, WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
-import { builtInLook } from "../../../../xlsx-runtime/file/portable.ts";
+import { builtInLook, withOuterColumns } from "../../../../xlsx-runtime/file/portable.ts";
 import { type AddedTable, mapAreaToCurrent, type SheetId } from "../../journal/index.ts";
 import { type FilePivot, type LazyWorkbook, pivotsOn, storedTables } from "../../view/index.ts";
 import type { PivotLook } from "./looks.ts";
@@ -28,7 +28,7 @@ export function describedTable(
   const rows = { headerRowCount: lacksHeader ? 0 : 1, totalsRowCount: Number(hasTotals ?? false) };
   if (inFile) return { ...inFile.table, range: area, ...rows };
   // New tables have no special formats for the first and last column.
-  const { firstColumnFill, lastColumnFill, ...look } = builtInLook(style, themeColors);
+  const look = withOuterColumns(builtInLook(style, themeColors));
   return { range: area, ...rows, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 

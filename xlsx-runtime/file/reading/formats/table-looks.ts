@@ -19,7 +19,12 @@ const rule = (name: Rule, color?: string, style = "thin"): TableLook => ({
 });
 const header = (headerFill: string, headerFontColor: string) => ({ headerFill, headerFontColor });
 const stripes = (fill: string) => ({ stripeFill: fill, columnStripeFill: fill });
-const outerColumns = (fill: string) => ({ firstColumnFill: fill, lastColumnFill: fill });
+const outerColumns = (fill: string, fontColor: string) => ({
+  firstColumnFill: fill,
+  firstColumnFontColor: fontColor,
+  lastColumnFill: fill,
+  lastColumnFontColor: fontColor,
+});
 const grid = (color: string) => ({ ...rule("innerHorizontal", color), ...rule("innerVertical", color) });
 
 const TABLE_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
@@ -57,7 +62,7 @@ const TABLE_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
       ...header(c.full, c.paper),
       wholeTableFill: c.pale,
       ...stripes(c.light),
-      ...outerColumns(c.full),
+      ...outerColumns(c.full, c.paper),
       ...grid(c.paper),
       totalRowFill: c.full,
       totalRowFontColor: c.paper,
@@ -67,7 +72,7 @@ const TABLE_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
     (c) => ({
       ...header(c.full, c.paper),
       ...stripes(c.grey),
-      ...outerColumns(c.full),
+      ...outerColumns(c.full, c.paper),
       ...rule("headerBottom", c.ink, "medium"),
       ...rule("totalRow", c.ink, "double"),
     }),
@@ -85,7 +90,7 @@ const TABLE_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
       wholeTableFill: c.full === c.ink ? c.soft : c.full,
       bodyFontColor: c.paper,
       ...stripes(c.dark),
-      ...outerColumns(c.dark),
+      ...outerColumns(c.dark, c.paper),
       totalRowFill: c.deep,
       totalRowFontColor: c.paper,
       ...rule("headerBottom", c.paper, "medium"),
@@ -121,6 +126,9 @@ const PIVOT_FAMILIES: Readonly<Record<string, readonly Family[]>> = {
   ],
 };
 
+/** What the built-in styles of tables have in common. */
+const BOLD_PARTS: TableLook = { headerBold: true, totalRowBold: true, firstColumnBold: true, lastColumnBold: true };
+
 const FAMILY_SIZE = 7;
 
 /** The first style of a family is grey, and the others have the accent colours. */
@@ -153,13 +161,27 @@ function shadesOf(member: number, theme: readonly string[]): Shades {
 export function builtInLook(name: string, theme: readonly string[] = DEFAULT_THEME): TableLook {
   const [, kind, weight = "", number] = /^(Table|Pivot)Style(Light|Medium|Dark)(\d+)$/.exec(name) ?? [];
   const position = Number(number) - 1;
-  const family = (kind === "Table" ? TABLE_FAMILIES : PIVOT_FAMILIES)[weight]?.[Math.floor(position / FAMILY_SIZE)];
+  const isTable = kind === "Table";
+  const family = (isTable ? TABLE_FAMILIES : PIVOT_FAMILIES)[weight]?.[Math.floor(position / FAMILY_SIZE)];
   const member = position % FAMILY_SIZE;
   if (!family) return {};
   // The last dark styles combine two accent colours: one for the body, and the next one for the header.
-  const paired = kind === "Table" && weight === "Dark" && position > FAMILY_SIZE;
-  if (paired) return { ...family(shadesOf(2 * member - 1, theme)), headerFill: shadesOf(2 * member, theme).full };
-  return family(shadesOf(member, theme));
+  const paired = isTable && weight === "Dark" && position > FAMILY_SIZE;
+  const colors = paired
+    ? { ...family(shadesOf(2 * member - 1, theme)), headerFill: shadesOf(2 * member, theme).full }
+    : family(shadesOf(member, theme));
+  return isTable ? { ...BOLD_PARTS, ...colors } : colors;
+}
+
+/** The look of a table that may show its first or last column in the style's special format. */
+export function withOuterColumns(look: TableLook, showsFirst = false, showsLast = false): TableLook {
+  const { firstColumnFill, firstColumnFontColor, firstColumnBold, ...others } = look;
+  const { lastColumnFill, lastColumnFontColor, lastColumnBold, ...rest } = others;
+  return {
+    ...rest,
+    ...(showsFirst && { firstColumnFill, firstColumnFontColor, firstColumnBold }),
+    ...(showsLast && { lastColumnFill, lastColumnFontColor, lastColumnBold }),
+  };
 }
 
 export function tableLook(name: string | undefined, formats: Formats): TableLook {
@@ -180,6 +202,7 @@ export function tableLook(name: string | undefined, formats: Formats): TableLook
   return compact({
     headerFill: styleOf("headerRow")?.fillColor,
     headerFontColor: styleOf("headerRow")?.fontColor,
+    headerBold: styleOf("headerRow")?.bold,
     stripeFill: styleOf("firstRowStripe")?.fillColor,
     secondRowStripeFill: styleOf("secondRowStripe")?.fillColor,
     columnStripeFill: styleOf("firstColumnStripe")?.fillColor,
@@ -187,9 +210,14 @@ export function tableLook(name: string | undefined, formats: Formats): TableLook
     wholeTableFill: styleOf("wholeTable")?.fillColor,
     bodyFontColor: styleOf("wholeTable")?.fontColor,
     firstColumnFill: styleOf("firstColumn")?.fillColor,
+    firstColumnFontColor: styleOf("firstColumn")?.fontColor,
+    firstColumnBold: styleOf("firstColumn")?.bold,
     lastColumnFill: styleOf("lastColumn")?.fillColor,
+    lastColumnFontColor: styleOf("lastColumn")?.fontColor,
+    lastColumnBold: styleOf("lastColumn")?.bold,
     totalRowFill: styleOf("totalRow")?.fillColor,
     totalRowFontColor: styleOf("totalRow")?.fontColor,
+    totalRowBold: styleOf("totalRow")?.bold,
     firstHeaderCellFontColor: styleOf("firstHeaderCell")?.fontColor,
     ...ruleOf("totalRow", "totalRow", "top"),
     ...ruleOf("wholeTable", "wholeTable", "top"),

@@ -20,7 +20,7 @@ import type { PackageSheet, WorkbookParts } from "../../package/index.ts";
 import { atLeast, extensionsOf, finite, itemsOf, textAttr, unlessNone } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 import { differentialStyle, type Formats } from "../formats/styles.ts";
-import { tableLook } from "../formats/table-looks.ts";
+import { tableLook, withOuterColumns } from "../formats/table-looks.ts";
 import type { SheetFeatures } from "./features.ts";
 import { readCounts, readLayout } from "./layout.ts";
 import { textOf } from "./rich-text.ts";
@@ -72,7 +72,11 @@ function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | 
   const range = parseArea(table?.attr("ref"));
   if (!table || !range) return undefined;
   const info = table.child("tableStyleInfo");
-  const look = tableLook(info?.attr("name"), formats);
+  const look = withOuterColumns(
+    tableLook(info?.attr("name"), formats),
+    info?.flag("showFirstColumn"),
+    info?.flag("showLastColumn"),
+  );
   const showColumnStripes = info?.flag("showColumnStripes") ?? false;
   return compact({
     range,
@@ -85,9 +89,6 @@ function tableOf(table: XmlElement | undefined, formats: Formats): SheetTable | 
     styleName: info?.attr("name"),
     filterColumns: readFilterColumns(table.child("autoFilter"), formats),
     ...look,
-    // The record has no properties for these two switches, so their colours are left out.
-    firstColumnFill: info?.flag("showFirstColumn") ? look.firstColumnFill : undefined,
-    lastColumnFill: info?.flag("showLastColumn") ? look.lastColumnFill : undefined,
   });
 }
 
