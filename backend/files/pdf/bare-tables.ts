@@ -4,12 +4,12 @@
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
-import { endOf, isClauseNumber } from "./columns.ts";
+import { endOf } from "./columns.ts";
 import { drawnCountOf, drawnRowsOf, type Gap, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
-import { FIGURE } from "./figures.ts";
+import { FIGURE, isClauseNumber } from "./figures.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
-import { hasCells, type Line, linesOf, textOf } from "./lines.ts";
+import { cellsOf, hasCells, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { cellAt, type Grid } from "./tables.ts";
 
@@ -22,6 +22,8 @@ const MAX_PITCH = 5;
 /** In points: how exactly the texts of a column begin at the same place, and the widest margins between two of them. */
 const ALIGNED = 1;
 const MARGINS = 14;
+/** How many lines with gaps stand above a table at most. */
+const MAX_TITLES = 3;
 /** A ruled table with more edges between its rows has lines between all of them. */
 const MAX_EDGES = 4;
 
@@ -45,18 +47,18 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
       continue;
     }
     const end = lines.findIndex((line, at) => at >= start && isClosed(line));
-    const [heading, names] = lines.slice(start, end < 0 ? lines.length : end);
+    const near = lines.slice(start, end < 0 ? lines.length : end);
+    const [heading, names] = near;
     const groups = heading && names && isAboveGroups(heading, names) ? heading : undefined;
-    // A title can have gaps as well, such as those between an account's number and its currency.
-    const isTitle = heading && names && heading.runs.length < names.runs.length && !/\d/.test(textOf([names]));
-    const firsts = groups ? [start + 1] : isTitle ? [start, start + 1] : [start];
+    const firsts = groups ? [start + 1] : [...new Set([start, start + titlesIn(near)])];
     const tableIn = (first: number, { count, gaps, isDrawn }: Part) => {
       if (count < MIN_ROWS) return [];
       const inside = lines.slice(first, first + count);
       const texts = inside.flatMap((line) => line.runs);
+      const isOther = (line: Line) => isClosed(line) || (isRow(line) && !(isDrawn && isAcross(line, gaps)));
       const isWhole =
-        !goesOn(inside, lines.slice(0, start).reverse(), isClosed) &&
-        !goesOn(inside.toReversed(), lines.slice(first + count), isClosed);
+        !goesOn(inside, lines.slice(0, start).reverse(), isOther) &&
+        !goesOn(inside.toReversed(), lines.slice(first + count), isOther);
       const block = isWhole ? blockOf(inside, withDrawnGaps(gaps, texts), widths) : undefined;
       const rows = block && gridOf(block, isDrawn);
       const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
@@ -114,11 +116,31 @@ function isWithinTable(lines: readonly Line[], at: number): boolean {
 
 /** Whether a line has cells, and isn't that of a form. */
 function isRow(line: Line): boolean {
-  return hasCells(line) && !line.runs.every(({ text }) => LABEL.test(text));
+  return hasCells(line) && !cellsOf(line.runs).every((runs) => LABEL.test(textOf(linesOf(runs))));
 }
 
-/** Whether a table goes on with other lines. Both begin where these meet. */
-function goesOn(table: readonly Line[], others: readonly Line[], isClosed: (line: Line) => boolean): boolean {
+/**
+ * How many lines stand above the names of the columns. Titles can have gaps as well, such as those between an account's
+ * number and its currency, but fewer.
+ */
+function titlesIn(lines: readonly Line[]): number {
+  const counts = lines.slice(0, MAX_TITLES + 1).map(({ runs }) => cellsOf(runs).length);
+  const names = counts.findIndex(
+    (count, at) => at > 0 && Math.max(...counts.slice(0, at)) < count && !/\d/.test(textOf(lines.slice(at, at + 1))),
+  );
+  return Math.max(0, names);
+}
+
+/** Whether a line has a text across the gaps between columns, and no figure that belongs to one of these. */
+function isAcross({ runs }: Line, gaps: readonly Gap[]): boolean {
+  return (
+    runs.some((run) => gaps.some(({ left, right }) => run.left < left && right < run.right)) &&
+    !cellsOf(runs).some((cell) => FIGURE.test(textOf(linesOf(cell))))
+  );
+}
+
+/** Whether a table goes on with other lines, of which `isOther` tells the rows. Both begin where these meet. */
+function goesOn(table: readonly Line[], others: readonly Line[], isOther: (line: Line) => boolean): boolean {
   const [left, right] = [Math.min(...table.map((line) => line.left)), Math.max(...table.map((line) => line.right))];
   const distance = (line: Line, before: Line | undefined) =>
     before ? Math.abs(line.baseline - before.baseline) : Number.NEGATIVE_INFINITY;
@@ -134,7 +156,7 @@ function goesOn(table: readonly Line[], others: readonly Line[], isClosed: (line
     ).length > 1;
   const [nearest] = others.filter(isRow);
   if (nearest && isAligned(nearest) && distance(nearest, table[0]) < MAX_PITCH * nearest.size) return true;
-  return others.slice(0, end < 0 ? others.length : end).some((line) => isClosed(line) || isRow(line));
+  return others.slice(0, end < 0 ? others.length : end).some(isOther);
 }
 
 /** Some lines, and the gaps that all of them leave free. */

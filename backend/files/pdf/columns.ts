@@ -2,6 +2,7 @@
  * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
  * line by line.
  */
+import { isClauseNumber } from "./figures.ts";
 import { areRightToLeft, CELL_GAP, type Line, linesOf, neededRoom } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
@@ -29,9 +30,6 @@ const FIGURES = /^(?=.*\d)\P{L}*\p{L}{0,3}\P{L}*$/u;
 const MIN_ROWS = 2;
 /** The share of its column that a name takes at most. */
 const MAX_NAME = 0.75;
-/** Matches 1.2, (a) or 第三条 in front of a clause. */
-const CLAUSE_NUMBER =
-  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
 /** No line begins with these. */
 const CLOSING = /^[，。；：、！？）》」』】”]/;
@@ -52,10 +50,6 @@ interface Gutter {
   /** The gutter lies beside the lines from `first` up to, but not including, `end`. */
   readonly first: number;
   readonly end: number;
-}
-
-export function isClauseNumber(text: string): boolean {
-  return CLAUSE_NUMBER.test(text.trim());
 }
 
 /** Groups the lines that are read together, in reading order. */

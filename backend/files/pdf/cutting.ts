@@ -3,8 +3,7 @@
  * when there is none. Also joins those of a word that it cut.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { isClauseNumber } from "./columns.ts";
-import { areAmounts, FIGURE, isAmount } from "./figures.ts";
+import { areAmounts, FIGURE, isAmount, isClauseNumber } from "./figures.ts";
 import { joinedWords, type PlacesIn, piecesOf, wordsOf } from "./letter-places.ts";
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";

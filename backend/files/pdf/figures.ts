@@ -13,6 +13,14 @@ export const YEAR = /^(?:19|20)\d\d\D?$/;
 const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
 const GROUPED = /\d,\d{3}/;
 
+/** Matches 1.2, (a) or 第三条 in front of a clause. */
+const CLAUSE_NUMBER =
+  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
+
+export function isClauseNumber(text: string): boolean {
+  return CLAUSE_NUMBER.test(text.trim());
+}
+
 export function isAmount(text: string): boolean {
   return AMOUNT.test(text.trim());
 }

@@ -1,6 +1,6 @@
 /** Groups runs of text into lines, and writes these with spaces where people see some. */
 import { loweredText, raisedText } from "../../../ooxml/index.ts";
-import { areAmounts, isAmount } from "./figures.ts";
+import { areAmounts, isAmount, isClauseNumber } from "./figures.ts";
 import type { Run } from "./runs.ts";
 
 export interface Line {
@@ -61,6 +61,9 @@ export function goesOnAsWord(text: string, next: string): boolean {
   const [, unit] = BEFORE_UNIT.exec(text) ?? [];
   return WORD_GOES_ON.test(text) || OPENING_MARK.test(text) || (unit !== undefined && next.startsWith(unit));
 }
+
+/** Matches the marks within and after sentences, but not those of numbers. */
+const CLAUSE_MARK = /[，。；]|[,.;](?:\s|$)/;
 
 const LETTER = /\p{L}/u;
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
@@ -279,6 +282,7 @@ interface Letters {
 function lineText(line: Line, grid?: Letters): string {
   const isRightToLeft = areRightToLeft(line.runs);
   const runs = isRightToLeft ? fromTheRight(line.runs) : line.runs;
+  const sentence = grid ? sentenceIn(runs) : [];
   let text = "";
   let before: Run | undefined;
   /**
@@ -294,6 +298,7 @@ function lineText(line: Line, grid?: Letters): string {
     const isCut =
       before !== undefined &&
       words === run.text &&
+      !sentence.includes(run) &&
       (grid?.columns.has(Math.round(run.left)) || isAmountBelow(grid?.ends ?? [], before, run));
     if (grid && !isRightToLeft && (isCell || isCut || !before)) {
       const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + WIDEST_GAP);
@@ -310,12 +315,25 @@ function lineText(line: Line, grid?: Letters): string {
     .replace(TOUCHING_AMOUNTS, "$& ");
 }
 
+/**
+ * The runs of a line of prose that its text goes on behind. These can begin or end where the texts of a column near by do,
+ * but only by chance. Such a line has no cells, though a number may stand before it.
+ */
+function sentenceIn(runs: readonly Run[]): readonly Run[] {
+  const cells = cellsOf(runs);
+  const [number] = cells.length > 1 ? cells : [];
+  const isProse =
+    cells.length < 2 || (cells.length === 2 && isClauseNumber(number?.map(({ text }) => text).join("") ?? ""));
+  return isProse ? runs.slice(0, runs.findLastIndex(({ text }) => CLAUSE_MARK.test(text)) + 1) : [];
+}
+
 function isApart(before: Run, run: Run, text: string, words: string): boolean {
   if (text.endsWith(" ") || words.startsWith(" ")) return false;
   // The limits of a tolerance, such as +0.021 and 0, touch at different heights.
   if (/\d$/.test(text) && /^\d/.test(words) && Math.abs(run.baseline - before.baseline) > run.size / 4) return true;
   const gap = Math.max(run.left - before.right, before.left - run.right) / Math.min(before.size, run.size);
-  return gap > (isWide(text.at(-1) ?? "") && isWide(words) ? HAN_GAP : WORD_GAP);
+  const isWithinText = isWide(text.at(-1) ?? "") && isWide(words) && !isClauseNumber(text);
+  return gap > (isWithinText ? HAN_GAP : WORD_GAP);
 }
 
 /** Whether most texts are Arabic or Hebrew. Figures and signs stand in texts of any direction. */

@@ -852,6 +852,46 @@ test("cells that are drawn one after the other are told row by row, though all o
   ]);
 });
 
+test("advice stays beside its issue, also where dates in several fonts stand above the list", async () => {
+  const date = (y: number) => [put("2026", 200, y), put("年", 225, y), put("5", 238, y), put("月", 246, y)];
+  const titles = [
+    ...[put("华澜公司诉中泽公司买卖合同纠纷", 10, 194), ...date(194)],
+    ...[put("苏州正衡律师事务所丁晓岚律师", 10, 182), ...date(182)],
+  ];
+  const headings = [put("序号", 10, 170), put("问题", 50, 170), put("等级", 200, 170), put("建议", 240, 170)];
+  const issue = ["社会保险按最低基数缴纳，经测", "算补缴金额约三百万元，另加每", "日万分之五的滞纳金。"];
+  const advice = ["建议交割前由创始股东书面承", "诺承担，并自交割价款中预留", "十三个月。"];
+  const rows = [1, 2, 3, 4].flatMap((number, at) => [
+    put(String(number), 10, 158 - at * 36),
+    ...issue.map((line, below) => put(line, 50, 158 - at * 36 - below * 12)),
+    put("高", 200, 158 - at * 36),
+    ...advice.map((line, below) => put(line, 240, 158 - at * 36 - below * 12)),
+  ]);
+  expect((await linesOf(...titles, ...headings, ...rows))?.slice(2)).toEqual([
+    "序号 | 问题 | 等级 | 建议",
+    ...[1, 2, 3, 4].map((number) => `${number} | ${issue.join("")} | 高 | ${advice.join("")}`),
+  ]);
+});
+
+test("a heading stays apart from its number, though the space between them is narrow", async () => {
+  const number = [put("第", 10, 160), put("1", 20, 160), put("条", 25.6, 160)];
+  expect(await linesOf(...number, put("价款调整", 38.9, 160))).toEqual(["第1条 价款调整"]);
+});
+
+test("a sentence has no gap where a word happens to begin above a column", async () => {
+  const told = await linesOf(
+    ...[
+      put("14.2", 10, 160),
+      put("逾期返还房屋的，按日租金的", 40, 160),
+      put("6", 172, 160),
+      put("倍支付占用费。", 180, 160),
+    ],
+    ...[put("出租方", 10, 142), put("承租方", 180.2, 142), put("丁晓岚", 10, 128), put("陈思雨", 180.2, 128)],
+  );
+  expect(told?.[0]).toMatch(/^14\.2 +逾期返还房屋的，按日租金的 6 倍支付占用费。$/);
+  expect(told?.[1]).toMatch(/^出租方 {5,}承租方$/);
+});
+
 test("an amount whose row has no other cell stays out of the row above", async () => {
   const row = (y: number, name: string, words: string, rest: string, amount: string) =>
     [put(name, 10, y), put(words, 60, y), put(rest, 60, y - 12), amount && put(amount, 230, y)].filter(Boolean);

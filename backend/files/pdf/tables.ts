@@ -3,10 +3,10 @@
  * together.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
-import { isClauseNumber, isRunningText } from "./columns.ts";
+import { isRunningText } from "./columns.ts";
 import { cutOff } from "./cutting.ts";
 import { drawnRowsOf } from "./drawn-rows.ts";
-import { FIGURE, YEAR } from "./figures.ts";
+import { FIGURE, isClauseNumber, YEAR } from "./figures.ts";
 import type { Box } from "./geometry.ts";
 import { groupsOf } from "./group-headings.ts";
 import type { PlacesIn } from "./letter-places.ts";
