@@ -261,8 +261,9 @@ function gridOf(block: Block, isDrawn = false): Grid | undefined {
   if (isListOrForm(block)) return undefined;
   const drawn = drawnRowsOf(block.columns, block.size);
   const rows = drawn ?? (isDrawn ? undefined : rowsOf(block));
-  // Where a page begins with the rest of a row, the first column can be empty.
-  const xs = rows && (drawn?.[0]?.includes(0) === false ? block.xs : edgesOf(block, rows));
+  // Where a page begins with the rest of a row, also below the names of the columns, the first column can be empty.
+  const hasRest = drawn !== undefined && [0, 1].some((row) => drawn[0]?.includes(row) === false);
+  const xs = rows && (hasRest ? block.xs : edgesOf(block, rows));
   if (!xs) return undefined;
   const extents = extentsOf(block, rows);
   const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * block.size);

@@ -44,11 +44,19 @@ export function drawnRowsOf(columns: readonly Column[], size: number): Rows | un
     (row, at) => at === 0 || Math.min(...placesIn(row)) > Math.max(...placesIn(rows[at - 1])) + MIN_PITCH * size,
   );
   const isTable =
-    isByCell && rows.length >= MIN_ROWS && rows.every((row) => cellsOf(row).length > 1 && areBeside(row)) && areApart;
+    isByCell &&
+    rows.length >= MIN_ROWS &&
+    rows.every((row, at) => (cellsOf(row).length > 1 || isRest(row, at)) && areBeside(row)) &&
+    areApart;
   if (!isTable || areTexts(rows) || hasTitle(rows)) return undefined;
   const found = columns.map((column) => column.map(() => 0));
   for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
+}
+
+/** Whether a row is the rest of one from the page before, below the names of the columns. Often only one cell goes on. */
+function isRest(row: readonly DrawnLine[], at: number): boolean {
+  return at === 1 && row.every(({ column }) => column > 0);
 }
 
 function cellsOf(row: readonly DrawnLine[]): (readonly Run[])[][] {

@@ -907,6 +907,25 @@ test("an amount whose row has no other cell stays out of the row above", async (
   expect(told?.filter(isNamed)).toEqual([]);
 });
 
+test("rows stay whole below the rest of one that goes on under repeated headings", async () => {
+  const row = (y: number, [clause = "", rest = "", advice = "", more = "", amount = "", end = ""]: string[]) => [
+    ...[put(clause, 10, y), put(rest, 10, y - 12), put(advice, 64, y), put(more, 64, y - 12)],
+    ...[put(amount, 140, y), put(end, 140, y - 12)],
+  ];
+  const headings = [put("Clause", 10, 186), put("Advice", 64, 186), put("Amount", 140, 186)];
+  const told = await linesOf(
+    ...[...headings, put("by June", 64, 170)],
+    ...row(152, ["Rent", "12.1", "Ask for", "a cap", "919,988,805.", "88"]),
+    ...row(124, ["Costs", "12.2", "Strike", "it out", "54,628,774.5", "5"]),
+    ...row(96, ["Heirs", "12.3", "Name", "them", "78,154,203.1", "7"]),
+  );
+  expect(told?.slice(-3)).toEqual([
+    "Rent 12.1 | Ask for a cap | 919,988,805.88",
+    "Costs 12.2 | Strike it out | 54,628,774.55",
+    "Heirs 12.3 | Name them | 78,154,203.17",
+  ]);
+});
+
 test("a row without ruling lines that a page's end cuts is whole, also if its first column has no second line", async () => {
   const row = (y: number, name: string, amount: string, rest: string) => [
     ...[put(name, 10, y), put(amount, 64, y), put(rest, 64, y - 12)],
