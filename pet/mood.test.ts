@@ -6,7 +6,7 @@ const task = (isActive: boolean): MoodEvent => ({ kind: "task", isActive });
 const idle: MoodEvent = { kind: "mode", mode: "idle" };
 const attention: MoodEvent = { kind: "attention" };
 
-/** What the pet does from when on, up to `until`, as these things happen to it. */
+/** Returns the activities of the pet with their starting times, up to `until`, for these events. */
 function lifeOf(events: readonly (readonly [at: number, event: MoodEvent])[], until: number, isStill = false) {
   let mood: Mood = newMood(0, isStill);
   const story: string[] = [];

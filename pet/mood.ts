@@ -78,7 +78,7 @@ function leaveLoop(mood: Mood, now: number): Mood {
   return { ...mood, leavesAt: since + Math.max(1, Math.ceil((now - since) / round)) * round };
 }
 
-/** When the pet goes on by itself, if it does. */
+/** The time of the next change without an event. Undefined if there is none. */
 export function nextChangeOf(mood: Mood): number | undefined {
   const { activity, since, attendedAt, leavesAt, dragging, isStill } = mood;
   if (activity === "loading") return undefined;
@@ -133,7 +133,7 @@ export function react(mood: Mood, event: MoodEvent, now: number): Mood {
   switch (event.kind) {
     case "mode":
       if (event.mode === "intro" && !mood.isStill) return begin(mood, "intro", now);
-      // The introduction ends by itself, and its end is what brings this about.
+      // The introduction ends by itself, and its end causes this event.
       if (mood.activity !== "loading" && mood.activity !== "intro") return mood;
       return mood.activity === "intro" ? begin(mood, "settling", now) : rest({ ...mood, attendedAt: now }, now);
     case "task":

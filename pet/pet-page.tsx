@@ -147,7 +147,7 @@ function Announcement({ children }: { readonly children: React.ReactNode }) {
     return () => resized.disconnect();
   }, []);
   return (
-    <div className={styles.told}>
+    <div className={styles.messages}>
       <div ref={content} className={styles.content}>
         {children}
       </div>

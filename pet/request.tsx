@@ -1,4 +1,6 @@
-/** What an agent asks, on the conversation's own cards. The answer goes by way of the main window's page. */
+/**
+ * Shows the questions of agents on the same cards as the conversation. The answers are sent by the main window's page.
+ */
 import { useMemo, useRef } from "react";
 import { AuthorizationCard, CardFrame, QuestionCard, SubmitActionContext } from "../renderer/conversation/portable.ts";
 import { Button, IconButton } from "../renderer/ui-kit/index.ts";

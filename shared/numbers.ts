@@ -42,8 +42,8 @@ export function compareVersionNumbers(a: readonly number[], b: readonly number[]
 }
 
 /**
- * The first index from which on a condition holds, or `length` if it never does. Found by binary search, so the
- * condition must not hold before an index for which it doesn't.
+ * The first index at which a condition holds, or `length` if there is none. This is a binary search, so the condition
+ * must hold for all later indexes, too.
  */
 export function firstIndex(length: number, isReached: (index: number) => boolean): number {
   let [low, high] = [0, length];

@@ -22,7 +22,7 @@ const MAX_AMENDMENTS = 6;
 const pictureLimits = new LruCache<string, number>(64);
 
 const MIN_CUT_TOKENS = 1000;
-/** The maximum average for a whole conversation. In any language, it is four or five. */
+/** The maximum size of an average token. In a whole conversation, it is four or five bytes in any language. */
 const MAX_BYTES_OF_TOKEN = 7;
 
 /** The required part of `fetch`. The caller decides which addresses are allowed. */
@@ -39,15 +39,15 @@ export async function* ask(
   { signal, heard }: Pick<Silence, "signal" | "heard">,
 ): AsyncGenerator<ModelEvent> {
   const { protocol, baseUrl, model, apiKey, headers } = connection;
-  const known = `${baseUrl} ${model}`;
+  const modelKey = `${baseUrl} ${model}`;
   const amendments: Amendment[] = [];
-  let pictureLimit = pictureLimits.get(known) ?? dialectOf(connection).pictures;
+  let pictureLimit = pictureLimits.get(modelKey) ?? dialectOf(connection).pictures;
   for (let hasBegun = false; ; ) {
     const note = pictureLimit > 0 ? PICTURE_DROPPED : PICTURE_REFUSED;
     const messages = keepingPictures(request.messages, pictureLimit, note);
     const shown = countPictures(messages);
     const { path, body } = write(connection, { ...request, messages });
-    const sent = amended(body, [...learnedFor(known), ...amendments]);
+    const sent = amended(body, [...learnedFor(modelKey), ...amendments]);
     try {
       const response = await http(baseUrl.replace(/\/$/, "") + path, {
         method: "POST",
@@ -58,7 +58,7 @@ export async function* ask(
       });
       if (!response.ok) throw httpError(response, await response.text().catch(() => ""));
       for await (const event of wholeAnswer(response, connection, heard)) {
-        if (!hasBegun) learn(known, amendments);
+        if (!hasBegun) learn(modelKey, amendments);
         hasBegun = true;
         yield event;
         if (event.type === "usage" && shown === 0 && isCut(connection, sent, event.usage))
@@ -68,13 +68,13 @@ export async function* ask(
     } catch (error) {
       if (hasBegun || !(error instanceof ModelError)) throw error;
       const amendment = amendments.length < MAX_AMENDMENTS ? amendmentFor(error, sent) : undefined;
-      if (amendment && amended(body, [...learnedFor(known), ...amendments, amendment]) !== sent)
+      if (amendment && amended(body, [...learnedFor(modelKey), ...amendments, amendment]) !== sent)
         amendments.push(amendment);
       else {
         const limit = shown > 0 ? picturesAfter(error, messages, shown) : undefined;
         if (limit === undefined) throw error;
         pictureLimit = limit.pictures;
-        if (limit.isKnown) pictureLimits.set(known, pictureLimit);
+        if (limit.isKnown) pictureLimits.set(modelKey, pictureLimit);
       }
     }
   }
@@ -85,8 +85,8 @@ export async function* ask(
  * tokens shows it.
  */
 function isCut(connection: ModelConnection, sent: string, { inputTokens }: TokenUsage): boolean {
-  const mayCut = dialectOf(connection).fillsContext && inputTokens >= MIN_CUT_TOKENS;
-  return mayCut === true && utf8Size(sent) > inputTokens * MAX_BYTES_OF_TOKEN;
+  if (!dialectOf(connection).fillsContext || inputTokens < MIN_CUT_TOKENS) return false;
+  return utf8Size(sent) > inputTokens * MAX_BYTES_OF_TOKEN;
 }
 
 function write(connection: ModelConnection, { messages, tools, ...request }: ModelRequest): ProtocolRequest {
@@ -103,13 +103,14 @@ function write(connection: ModelConnection, { messages, tools, ...request }: Mod
   return protocolOf(connection).write({ ...connection, maxTokens: limit }, fitting, dialect);
 }
 
-/** Removes halves of surrogate pairs, which remain when a text is cut and make the whole request invalid. */
+/** The request as JSON, with all corrections. */
 function amended(body: object, amendments: readonly Amendment[]): string {
   const text = JSON.stringify(body, (_, value) => (typeof value === "string" ? wellFormed(value) : value));
   if (amendments.length === 0) return text;
   return JSON.stringify(amendments.reduce((given: JsonObject, amend) => amend(given), JSON.parse(text)));
 }
 
+/** Replaces halves of surrogate pairs, which remain when a text is cut and make the whole request invalid. */
 function wellFormed(text: string): string {
   return text.replace(/\p{Surrogate}/gu, "\ufffd");
 }

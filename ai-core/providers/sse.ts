@@ -25,7 +25,7 @@ export async function* sseEvents(response: Response, { heard, ended }: Listener)
   if (!isEventStream(response)) {
     const text = await response.text();
     // Some proxies don't set the content type of streams.
-    if (!FIELD.test(text)) return yield* wholeAnswer(text);
+    if (!FIELD.test(text)) return yield* unstreamedEvents(text);
     for (const line of text.split(LINE_END)) yield* events.take(line);
     return events.end();
   }
@@ -39,10 +39,10 @@ export async function* sseEvents(response: Response, { heard, ended }: Listener)
   }
   events.end();
   // Some proxies set the content type of streams for everything, even their login page.
-  if (!isStream) yield* wholeAnswer(other);
+  if (!isStream) yield* unstreamedEvents(other);
 }
 
-function* wholeAnswer(text: string): Generator<JsonObject> {
+function* unstreamedEvents(text: string): Generator<JsonObject> {
   if (!text.trim()) return;
   const whole = parsed(text);
   if (whole === undefined) throw new ModelError(reasonIn(text));

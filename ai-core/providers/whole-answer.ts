@@ -23,7 +23,7 @@ export async function* wholeAnswer(
   };
   let isEmpty = true;
   let hasSaid = false;
-  /** The last call, if it may be incomplete. */
+  /** The last tool call, if it may be incomplete. It is held back until it is known why the answer ended. */
   let doubtful: AgentToolCall | undefined;
   for await (const event of protocolOf(connection).read(sseEvents(response, { heard, ended }))) {
     if (doubtful && CONTENT.includes(event.type)) {

@@ -7,7 +7,7 @@ import type { UnlockedKeys } from "../store/index.ts";
 import { allModels, keyOf, type StoredModel } from "./models.ts";
 
 const SUFFIX_LENGTH = 4;
-/** The length from which on a key's last characters are shown. They would reveal too much of a shorter one. */
+/** The minimum length of a key whose last characters are shown. They would reveal too much of a shorter one. */
 const MIN_LENGTH_FOR_SUFFIX = 16;
 
 type Account = Pick<StoredModel, "accountRef" | "baseUrl" | "apiKeySuffix" | "hasKey">;

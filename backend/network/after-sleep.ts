@@ -4,7 +4,7 @@
  */
 
 const TICK_MS = 5000;
-/** The interval between two ticks of a timer from which on the computer must have been asleep. */
+/** The minimum interval between two ticks of a timer that means that the computer was asleep. */
 const SLEPT_MS = 60_000;
 /** How long a connection may be silent after sleep before it counts as lost. */
 const GRACE_MS = 20_000;

@@ -61,7 +61,7 @@ export async function proxyAgentFor(backend: Backend, url: URL): Promise<ProxyAg
   return proxy && backend.proxies.agentFor(proxy);
 }
 
-/** The error that led to this one, in the end. */
+/** The original cause of an error. */
 export function firstCause(error: unknown): unknown {
   return error instanceof Error && error.cause ? firstCause(error.cause) : error;
 }

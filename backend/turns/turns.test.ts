@@ -189,7 +189,7 @@ test("an answer that ends on a full disk is stored once there is room", async ()
   await until(() => expect(disk).toHaveBeenCalled());
   await expect(client.send(id, "再写一篇")).rejects.toThrow("DISK_FULL");
 
-  // Now the answer has room, and what is known of its thread has not.
+  // Now the answer can be stored, but the thread's record can't.
   const threads = vi.spyOn(Store.prototype, "save").mockImplementation(fail);
   disk.mockRestore();
   await until(() => expect(threads).toHaveBeenCalled());

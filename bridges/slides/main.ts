@@ -10,7 +10,8 @@ for (const [name, api] of Object.entries(globals)) desktopBridge.expose(name, ap
 function onInput({ isTrusted, type }: Event): void {
   if (!isTrusted) return;
   if (document.hasFocus()) recordTrustedInput();
-  // The press that brings the focus here comes before it, and would not be believed. Its release comes after.
+  // The main process ignores input in a page without the focus. This press gives the page the focus only afterwards, so
+  // its release is reported instead.
   else if (type === "pointerdown") addEventListener("pointerup", onInput, { capture: true, once: true });
 }
 addEventListener("pointerdown", onInput, { capture: true, passive: true });

@@ -8,11 +8,12 @@ declare const desktopBridge: BridgeHost;
 
 desktopBridge.expose("workbookHost", connect(desktopBridge));
 
-/** Clipboard and fact-checks are open only to a page whose user has just done something. */
+/** Reports input of the person. The page can only use the clipboard and request fact checks shortly after that. */
 function onInput({ isTrusted, type }: Event): void {
   if (!isTrusted) return;
   const isPress = type !== "copy" && type !== "cut" && type !== "paste";
-  // The press that brings the focus here comes before it, and would not be believed. Its release comes after.
+  // The main process ignores input in a page without the focus. This press gives the page the focus only afterwards, so
+  // its release is reported instead.
   if (type === "pointerdown" && !document.hasFocus())
     addEventListener("pointerup", onInput, { capture: true, once: true });
   else {

@@ -5,7 +5,7 @@
 import type { Locator, Page } from "playwright-core";
 import { until } from "./waiting.ts";
 
-/** The window's own document has nothing to click but dialogs, since frames cover the rest. */
+/** Notes clicks that have reached the window's own document. Frames cover all of it, except for dialogs. */
 const STRAY = `(globalThis.strayClicks ??= (() => {
   const seen = { any: false };
   addEventListener("pointerdown", ({ target }) => { seen.any ||= target.matches("body > main:empty"); }, true);

@@ -6,7 +6,7 @@ export interface Look {
   readonly isHidden?: boolean;
   readonly isStruck?: boolean;
   readonly isCapital?: boolean;
-  /** Whether the text is white and has no ground of its own. */
+  /** Whether the text is white and has no background colour of its own. */
   readonly isWhite?: boolean;
   readonly height?: "raised" | "lowered" | "level";
   /** The font for letters and symbols. */

@@ -42,10 +42,13 @@ const REFERENCES_TO_HEADERS = ["w:headerReference", "w:footerReference"];
 /** Replaces page numbers, which are only known when the whole document has been laid out. */
 const UNKNOWN = "…";
 
-const SAME_AS: Readonly<Record<string, string>> = { "w:ptab": "w:tab", "w:cr": "w:br" };
+const SIMPLER_FORMS: Readonly<Record<string, string>> = { "w:ptab": "w:tab", "w:cr": "w:br" };
 
-/** Matches what stands for a picture or a number of pages. Readers see the pictures themselves. */
-const NAMED = /^\[.*\]$/;
+/**
+ * Matches the text that represents a picture or the number of pages. It isn't needed, since readers see the picture
+ * itself.
+ */
+const REPRESENTED = /^\[.*\]$/;
 
 /**
  * Returns the parts of the prepared document by their paths, without its list definitions. Authors are stored as the
@@ -150,7 +153,7 @@ function write(writing: Writing, element: XmlElement): string {
     case "m:d":
     case "m:bar":
     case "m:groupChr":
-      return writeSettledMath(writing, element);
+      return writeMathProperties(writing, element);
     default:
       return writeOther(writing, element);
   }
@@ -195,7 +198,7 @@ function writeShape(writing: Writing, shape: XmlElement, style = shape.attr("sty
   );
 }
 
-/** Undefined for a drawing that belongs to a line, or that has no text. */
+/** A text box that isn't part of a line. Undefined for other drawings. */
 function floatingBox(writing: Writing, drawing: XmlElement): string | undefined {
   const shape = drawing.children.find((child) => child.child("v:textbox"));
   const place = shape && floatingShapePlace(shape);
@@ -206,7 +209,7 @@ function floatingBox(writing: Writing, drawing: XmlElement): string | undefined 
 }
 
 /** Adds the properties of brackets and bars. They are optional, but some programs require them. */
-function writeSettledMath(writing: Writing, element: XmlElement): string {
+function writeMathProperties(writing: Writing, element: XmlElement): string {
   const settings = `${element.name}Pr`;
   const added = element.child(settings) ? "" : xmlTag(settings);
   return around(element.name, element, added + writeContent(writing, element));
@@ -318,7 +321,7 @@ function writePart(writing: Writing, part: XmlElement, { font, isHidden }: Look)
       return "";
     }
     default:
-      return SAME_AS[part.name] ? xmlTag(SAME_AS[part.name] ?? "") : write(writing, part);
+      return SIMPLER_FORMS[part.name] ? xmlTag(SIMPLER_FORMS[part.name] ?? "") : write(writing, part);
   }
 }
 
@@ -339,7 +342,7 @@ function writeSimpleField(writing: Writing, element: XmlElement): string {
 
 /** Writes the text of a field. */
 function generatedXml({ isOnEveryPage }: Writing, text: string): string {
-  return textXml(NAMED.test(text) ? (isOnEveryPage ? UNKNOWN : "") : text);
+  return textXml(REPRESENTED.test(text) ? (isOnEveryPage ? UNKNOWN : "") : text);
 }
 
 function pictureXml(anchor: XmlElement, bookmark: string): string {

@@ -10,12 +10,12 @@ const SPACE = 0x20;
 
 /** Far less than `parseXml` allows. */
 const MAX_DEPTH = 100;
-/** May name a character that there isn't. */
+/** Matches a reference to a character that may not exist. */
 const LONG_REFERENCE = /&#(?:x[\da-f]{6}|\d{7})/i;
 
 /**
- * Whether `parseXml` is sure to accept a text, found out in a fraction of its time and memory. What is unusual, such as
- * a comment or deep nesting, counts as doubtful, and only parsing tells.
+ * Whether `parseXml` will certainly accept a text, determined in a fraction of its time and memory. False if a text has
+ * anything unusual, such as a comment or deep nesting: then only parsing can tell.
  */
 export function isSurelyWellFormed(xml: string): boolean {
   const opened: string[] = [];

@@ -13,7 +13,10 @@ export interface SlidesApiCallContext {
   readonly clientSequence?: number;
   /** The expected revision of document mutations. */
   readonly expectedRevision?: number;
-  /** What the page showed. Others may have edited since, as each edit is directed to what was meant. */
+  /**
+   * The deck as the page showed it. Others may have changed it since, so the edits are redirected to the slides that
+   * the person saw.
+   */
   readonly shown?: ShownDeck;
   /** The view's renderer flush, while one is in progress. */
   readonly flushHandle?: string;

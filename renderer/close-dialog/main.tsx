@@ -7,7 +7,7 @@ import { PptxCloseDialog } from "./close-dialog.tsx";
 
 declare const pptxCloseDialog: PptxCloseDialogBridge;
 
-// A frame that asks for another colour scheme than its window's is given an opaque ground.
+// If the colour scheme of a frame differs from that of its window, the browser gives the frame an opaque background.
 document.documentElement.style.colorScheme = "normal";
 
 const root = createRoot(document.getElementById("root") ?? document.body);

@@ -235,9 +235,9 @@ it("makes room for the numbers, dates and names of files without widths", async 
   for (const [name, text] of Object.entries(files)) {
     const { columnWidths = [] } = (await open(Buffer.from(text), name)).file.sheets[0] ?? {};
     const widths = Object.fromEntries(columnWidths.map(({ startColumn, width = 0 }) => [startColumn, width]));
-    // The first column needs no more than usual: a title runs on over the empty cells beside it.
+    // The first column has the default width, since its title can extend over the empty cells beside it.
     expect(Object.keys(widths)).toEqual(["1", "2", "3", "4", "5", "6"]);
-    // In digits, of which an ideograph is as wide as two.
+    // The expected widths in digits. A Chinese character is as wide as two of them.
     for (const [column, least, most] of [
       [1, 10, 14],
       [2, 19, 26],

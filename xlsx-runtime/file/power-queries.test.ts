@@ -4,7 +4,7 @@ import { smallWorkbook } from "../testing/small-workbook.ts";
 import { openWorkbookBytes } from "./index.ts";
 import { extractPowerQueryFormulas } from "./power-queries.ts";
 
-/** As programs keep it: a version, the length of the archive, the archive, and what else belongs to it. */
+/** Packs queries in the form of the file format: a version, the length of an archive, the archive, and further data. */
 function mashupOf(formulas: Readonly<Record<string, string>>): Buffer {
   const packed = writeZipSync(
     Object.entries(formulas).map(([path, text]) => ({ path: `Formulas/${path}`, bytes: Buffer.from(text) })),

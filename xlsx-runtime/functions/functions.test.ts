@@ -21,7 +21,7 @@ const ROWS = `<row r="1"><c r="A1"><v>1</v></c><c r="B1" t="str"><v>华东</v></
   <row r="9"><c r="A9"><v>-21.5</v></c><c r="B9" t="str"><v>?</v></c>
   <c r="C9" t="str"><v>丙</v></c><c r="D9"><v>3</v></c></row>`;
 
-/** Functions of the workbook's own. The last one would never end. */
+/** LAMBDA functions that the workbook defines. The last one calls itself without end. */
 const NAMES = {
   税: "_xlpm.x,_xlpm.x*Sheet1!$F$1%",
   含税: "_xlpm.x,_xlpm.x+税(_xlpm.x)",
@@ -82,7 +82,7 @@ const RESULTS: Readonly<Record<string, string>> = {
     "A12李 售?四李",
   "ABS(A2)+ROUND(A2,A4)+BITOR(A2,A4)&SUM(A2,A3)&AND(A3,A4)&COUNT(A2:A2,A3)&COUNTA(A4)&ROW(A9)&LEN(A4)": "60TRUE0090",
   'VLOOKUP(2,CHOOSE({1,2},D7:D9,C7:C9),2,0)&SUM(CHOOSE({1,2},D7:D9,D7:D9))&CHOOSE(D8,"a",B8)': "乙12李四",
-  // A range that is too short gets its length for this function alone.
+  // SUMIF extends a sum range that is too short, which doesn't affect other formulas with the same range.
   "SUMIF(C$7:C9,C8,D7)&SUMIF(C$7:C9,C8,D7)&SUM(D7)": "221",
   "COUNTIF(D7:D9,D8)&SUMIFS(D7:D9,C7:C9,C8)&SUMIF(A1:A4,B4)": "121",
   'IF(A1,"1-2")&LEN("12:30")&UPPER("2026/9/1")&ISTEXT(CLEAN(A1))&1.50&IFERROR("3/4","")': "1-252026/9/1TRUE1.53/4",
@@ -95,13 +95,13 @@ const RESULTS: Readonly<Record<string, string>> = {
   '1/3&""': "0.333333333333333",
   '1E-7&" "&-0.00000015&" "&2^-30&" "&110101199001011230&" "&10^20':
     "0.0000001 -0.00000015 9.31322574615479E-10 110101199001011000 1E+20",
-  // On a sheet that doesn't exist there is nothing to add up, which is not the same as 0.
+  // For a sheet that doesn't exist, the result is an error and not 0.
   'IFERROR(SUMIF(INDIRECT("Lost!A:A"),"x",INDIRECT("Lost!B:B")),"?")&IFERROR(ROWS(INDIRECT("Lost!A1:A8")),"?")&ISREF(INDIRECT("Lost!A1"))':
     "??FALSE",
-  // So it is without a part that stands in an empty cell.
+  // Invalid references also result in errors, for example if they were composed with an empty cell.
   'SUM(IFERROR(INDIRECT({"\'\'!F1","!F1","F1:","F1:F","F","F1-1","F1.5","F1,G1"}),1))&SUM(INDIRECT("F1:"&"g$1"))&SUM(INDIRECT("F:F"),INDIRECT("1:1"))&INDIRECT("R1C6",FALSE)&INDIRECT("\'Sheet1\'!F1")':
     "8122299",
-  // Whole rows have so many cells that these can't all be read.
+  // ROW must not read the cells of whole rows, which are too many.
   'SUM(ROW(1:9999))&SUM(ROW(INDIRECT("1:"&F1)))&ROW(B7:C9)&ROW(OFFSET(A1,3,0))': "499950004574",
   "LEFT(DATE(2024,1,31),4)": "4532",
   "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
@@ -114,7 +114,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   'REGEXTEST("Nr. 12","nr\\. \\d+")&REGEXTEST("Nr. 12","nr\\. \\d+",1)&REGEXTEST("a-1","a\\-\\d")&IFERROR(REGEXTEST("a","("),"?")':
     "FALSETRUETRUE?",
   'DISPIMG("ID_7",1)': '=DISPIMG("ID_7",1)',
-  // Without a limit, these would run for years.
+  // A simple search for these patterns would take years.
   'REGEXTEST(REPT("a",60)&"b","^(a|aa)+$")&REGEXMATCH(REPT("a",60)&"b","(a|a)*c")&REGEXTEST(REPT("x",9000),"x*x*x*x*y")':
     "FALSEFALSEFALSE",
   'IFERROR(SEARCH("*a*a*a*a*a*a*b",REPT("a",9000)),"?")&COUNTIF(A1:A5,"*a*a*a*a*a*a*b")&IFERROR(MATCH("*a*a*a*a*a*a*b",A5:B5,0),"?")':
@@ -155,10 +155,10 @@ const RESULTS: Readonly<Record<string, string>> = {
   ),
   "800000+SUM(PPMT(6%/52,ROW(1:26),26,800000))=0": "TRUE",
   "IFNA(AVERAGE(1,H5:H6*2),0)&IFNA(LARGE(H5:H6*1,1),0)&IFNA(NPV(1,H5:H6*1),0)": "000",
-  // What was compared before is compared no less.
+  // Repeating a comparison in a formula must not change its result.
   '(I1="")&(I1="")&(I1=0)&(A2=2)&(A2="2")&(A2=2)': "FALSEFALSETRUEFALSETRUEFALSE",
   "ISNA(H6>1)&ISNA(H6<1)&ISNA(H6=1)&ISNA(SUM(--(H5:H6>1)))": "TRUETRUETRUETRUE",
-  // No cell can hold a longer text.
+  // A cell can't contain more than 32,767 characters.
   'LEN(REPT("a",32766)&"b")&LEN(SUBSTITUTE(REPT("a",16383),"a","bc"))': "3276732766",
   'REPT("a",32766)&"bc"': "#VALUE!",
   'SUBSTITUTE(REPT("a",16384),"a","bc")': "#VALUE!",
@@ -168,7 +168,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   "COUNTIF(#REF!,1)": "#REF!",
   "SUMIFS(D7:D9,#REF!,1)": "#REF!",
   'SUM(COUNTIFS(C7:C9,{"甲","乙"},D7:D9,{1;2}))&SUM(SUMIFS(D7:D9,C7:C9,{"甲","丙"},D7:D9,">2"))': "23",
-  // Nobody looks at a million of them, and the page would stand still.
+  // A million results would be useless, and would block the page.
   "COUNTIFS(A1:A1000,A1:A1000,B1:B1000,A1:ALL1)": "#SPILL!",
   "SUMIF(#REF!,A1,#REF!)": "#REF!",
   "SUBTOTAL(9,#REF!)": "#REF!",
@@ -200,18 +200,18 @@ const RESULTS: Readonly<Record<string, string>> = {
   'SUM(MOD(MID({"110";"121"},3,1),2))&SUM(ROUND({"1.4","2.6"},{"0"}),ABS({"-3"}),TRUNC({"4.5"}),SQRT({"4"}))&SUM(POWER(2,{"3"}))':
     "1138",
   "ROUND(1E15,2)-1E15&ROUNDUP(123456789012.345,2)&ROUND(1E15+7,1)-1E15": "0123456789012.357",
-  // Files keep 15 digits of half an hour.
+  // In files, half an hour has only 15 digits.
   "FLOOR(0.0208333333333333,1/48)*48&MOD(0.104166666666667,1/48)&QUOTIENT(0.104166666666667,1/48)&MOD(123456789013,10)":
     "1053",
   'SUM(D7:IF(A1=1,D9,D7))&SUM(D7:XLOOKUP("丙",C7:C9,D7:D9))&SUM(SWITCH(A1,1,D7,D8):D9)&IFNA(SUM(D7:INDEX(D7:D9,MATCH(5,D7:D9,0))),"?")':
     "666?",
   'SUM(Sheet1!D7:INDIRECT("Sheet1!D"&9))&SUM(Sheet1!D7:INDEX(Sheet1!D:D,9))&SUM(D7:OFFSET(Sheet1!D7,2,0))': "666",
   "SUM(D7:D8:D9)&SUM(Sheet1!D9:C8:D7)&COUNT(C7:C8:D9)": "663",
-  // By halves, as everywhere: in a list without an order, that tells what is found.
+  // These functions use a binary search like other spreadsheets, which determines the result in an unsorted list.
   'MATCH(10,{5,0,20,3,8,1})&MATCH("*",C7:C9,-1)&MATCH("*",{"b","a","c"},-1)&MATCH(4,{9,5,4,4,1},-1)&IFERROR(MATCH(9,{5,1},-1),"?")':
     "2333?",
   "LARGE((D7:D9,C1:C3),2)&SMALL((C1:C3,D7:D9),1)&IFERROR(LARGE((C1:C2,C3:C4),1),0)": "210",
-  // The engine's short names for these two long formulas are the same.
+  // The engine's cache uses a short hash of a formula, which is the same for these two.
   [`RIGHT("${LONG}ysd4whxx",8)`]: "ysd4whxx",
   [`RIGHT("${LONG}xiw9lx8t",8)`]: "xiw9lx8t",
 };

@@ -284,8 +284,8 @@ export const mendSearch = (own: BaseFunction) =>
 const BINARY = 2;
 
 /**
- * Corrects XLOOKUP and XMATCH, which read wildcards in a text that is to be found as it is. `matchMode` is the place of
- * the argument that asks for wildcards. The next one chooses the search, of which a binary one reads no wildcards.
+ * Corrects XLOOKUP and XMATCH, which interpret wildcards even in an exact search. `matchMode` is the index of the
+ * argument that allows wildcards. The next argument is the search mode. A binary search has no wildcards.
  */
 export const mendExactSearch = (matchMode: number) => (own: BaseFunction) =>
   mended(own, (calculate) => (wanted, ...others) => {

@@ -3,9 +3,9 @@ import { openWorkbookBytes } from "../file/index.ts";
 import { recalculate } from "../sidecar/recalculation/recalculate.ts";
 import { smallWorkbook } from "../testing/small-workbook.ts";
 
-/** Amounts with two decimals, whose binary fractions add up to something else than the amounts. */
+/** Amounts with two decimals, whose total as binary fractions differs slightly from the exact one. */
 const AMOUNTS = Array.from({ length: 420 }, (_, at) => ((at * 7919 + 13) % 100_000) / 100);
-/** B1:B3 hold what people see as 0.1, 0.3 and 0.283, C1:C3 numbers of cards. */
+/** B1:B3 are displayed as 0.1, 0.3 and 0.283, and C1:C3 contain card numbers. */
 const BESIDE = [
   ["0.1", "6222021234567890123"],
   ["0.30000000000000004", "6222021234567899999"],
@@ -29,7 +29,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   "MATCH(0.3,B1:B3,0)&XMATCH(0.283,B1:B3)&VLOOKUP(0.3,B1:C3,1,FALSE)&XLOOKUP(28.3%,B1:B3,B1:B3)&HLOOKUP(0.3,B2:C3,1,FALSE)":
     "230.30.2830.3",
   "MATCH(0.3,B1:B2)&LOOKUP(0.3,B1:B2)&MATCH(0.3,{0.1;0.30000000000000004},0)&RANK(0.3,B1:B3)": "20.321",
-  // In a list that descends, and by halves.
+  // Searches in a descending list, and binary searches.
   "MATCH(B2,{0.5;0.3;0.1},-1)&XMATCH(B2,{0.1;0.3;0.5},0,2)&XMATCH(B2,{0.5;0.3;0.1},1,-2)&XLOOKUP(B2,{0.1;0.3;0.5},{1;2;3},,1,2)":
     "2222",
   "ROWS(UNIQUE(VSTACK(B2,0.3)))&MODE(0.1,B2,0.3)&PERCENTRANK({0.1;0.3;0.5},B2)&CONCAT(SORTBY({1;2},VSTACK(B2,0.3),1,{1;2},-1))":
@@ -38,11 +38,11 @@ const RESULTS: Readonly<Record<string, string>> = {
     "1200.2832",
   'SWITCH(B2,0.3,"y","n")&DELTA(B2,0.3)&GESTEP(0.3,B2)': "y11",
   "(SQRT(2)^2=2)&(SQRT(2)^2-2)&(1/3*3=1)&(1E-20=0)&(1E-20-0>0)": "TRUE0TRUEFALSETRUE",
-  // The last digits of a long number tell one card from another.
+  // Long numbers that only differ in their last digits are different.
   "(C1=C2)&COUNTIF(C1:C3,C1)&MATCH(C2,C1:C3,0)&(1E15+1=1E15)": "FALSE12FALSE",
   'CONCAT(UNIQUE({"a";"A";"007";"7";7;"6222021234567890123";"6222021234567899999"}))&CONCAT(UNIQUE({1,2,1},TRUE,TRUE))':
     "a00777622202123456789012362220212345678999992",
-  // What rounds leaves nothing behind, and halves go up.
+  // Rounding leaves no tiny remainder, and rounds halves up.
   "(CEILING(23525.67,0.01)=23525.67)&LEN(CEILING(23525.67,0.01))&FLOOR.MATH(2.349,0.01)&MROUND(7.05,0.1)&SUM(CEILING({1.1;2.2},0.5))":
     "TRUE82.347.14",
   'FIXED(1.005)&FIXED(312.465,2,TRUE)&DOLLAR(10.075)&RMB(0.285)&FIXED(-1.005,2)&FIXED(1234.567,-2)&FIXED("2")':

@@ -4,7 +4,7 @@
  */
 import { MAX_DIGITS } from "./typed-numbers.ts";
 
-/** The number of digits from which on a number doesn't count as round. */
+/** A number with more digits than this isn't a round number. */
 const ROUND_DIGITS = 10;
 
 /** Whether digits may be lost. Some programs store the sixteenth one, too, so that card numbers are complete. */

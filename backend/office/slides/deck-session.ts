@@ -64,7 +64,10 @@ export class DeckSession implements DocumentSession {
   #hasBegunRun = false;
   /** The model has been told of the person's edits, and no run has begun since. */
   #hasToldOfEdits = false;
-  /** What the agent knew before the run. If the program ends during a run, that may be taken back, or stay. */
+  /**
+   * What the agent knew before the run. It is stored as well, since the run may be undone if the program ends during
+   * it.
+   */
   #knownBeforeRun: Known | undefined;
   /** The person's changes to the pages. The model only reads of them when all calls of its step are answered. */
   #unreadNews: string | undefined;

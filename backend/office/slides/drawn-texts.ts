@@ -44,7 +44,7 @@ const BAND = { least: 0.4, highest: 0.15 };
 /** The id of a title that is taken out of its group, since placeholders can't be in groups. */
 const LIFTED_ID = 9003;
 const MARGIN = 0.05;
-/** The height from which on a title has more than two lines, relative to the page. */
+/** The maximum height of a title with two lines, relative to the page. */
 const TALL = 0.25;
 /** The text below a cover's title: its height relative to the page, and its font size relative to the title's. */
 const REMARKS = { height: 0.24, least: 0.07, gap: 0.02, scale: 0.5, id: 9001, types: ["subTitle", "body"] };

@@ -90,8 +90,8 @@ const TEXT_PLACEHOLDERS: ReadonlySet<string | undefined> = new Set([...TITLE_TYP
 const OPENING_TEXTS = ["subTitle", "body"];
 
 /**
- * Relative to the page: the size from which on a picture is a background, and the distance from the top or bottom
- * within which elements belong to the header or footer.
+ * Relative to the page: the minimum size of a picture that counts as a background, and the distance from the top or
+ * bottom within which elements belong to the header or footer.
  */
 const GROUND = 0.2;
 const MARGIN = 0.15;

@@ -268,7 +268,7 @@ test("a deck that was handed in gets its changes one by one in the same copy, un
   await begin([open({ startOver: true }), page("给客户")]);
   await outputs();
   const texts = await Promise.all(readdirSync(folder).map((name) => textOf(join(folder, name))));
-  // Names tell the second. Within one, the later copy is listed first.
+  // The files are in the order of their names, which doesn't matter here.
   expect(texts.map((text) => /展望/.test(text)).toSorted()).toEqual([false, true]);
 });
 

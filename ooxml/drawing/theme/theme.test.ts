@@ -21,7 +21,7 @@ describe("colours", () => {
     [rgb("EEECE1", mod("lumMod", 75000)), "#C4BD97"],
     [rgb("4472C4", mod("shade", 50000)), "#2F528F"],
     [rgb("4472C4", mod("tint", 40000)), "#CFD5EA"],
-    // As the gradients of a theme state them, with the colours that their makers write beside them.
+    // These occur in the gradients of themes. The expected colours are those of office programs.
     [rgb("4F81BD", mod("tint", 50000) + mod("satMod", 300000)), "#A3C4FF"],
     [rgb("4F81BD", mod("shade", 51000) + mod("satMod", 130000)), "#2C5D98"],
     [rgb("FF0000", `<a:gamma/>${mod("shade", 50196)}<a:invGamma/>`), "#800000"],

@@ -15,12 +15,13 @@ export interface Encoded {
 export function createCodec() {
   const TAG = "\0";
   /**
-   * The size from which on data are sent separately. Within the pipe, they would delay all other messages. The browser
-   * also compiles these messages as scripts, which takes longer than the separate way from about this size on.
+   * The minimum size of data that are sent separately. Within the pipe, they would delay all other messages. The
+   * browser also compiles these messages as scripts, which is slower for larger data.
    */
   const INLINE_BYTES = 2 ** 17;
   /**
-   * The length from which on texts are sent as bytes, since converting them to and from JSON takes many times as long.
+   * The minimum length of texts that are sent as bytes, since converting them to and from JSON takes many times as
+   * long.
    */
   const LONG_TEXT = 2 ** 16;
   /** Matches half of a surrogate pair, which can't be converted to bytes. */

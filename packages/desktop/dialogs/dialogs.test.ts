@@ -187,7 +187,7 @@ describe("dialogs", () => {
     await sees(NAMES, ["预测.xlsx", "report.xlsx", "预算表.xlsx"]);
     await sees(".entries [role=gridcell]:last-child", ["3.0KB", "2.0KB", "1.0KB"]);
     await user.inShell('document.querySelector(".entries [tabindex=\\"0\\"]").focus()');
-    // As fast as people type, however busy the machine is: after a pause, a letter begins another name.
+    // The letters are sent without a pause, since a letter after a pause begins a new search.
     await Promise.all(Array.from("ysb", (letter) => user.press(letter)));
     await sees("[aria-selected=true] :first-child", ["预算表.xlsx"]);
     await user.press("Enter");

@@ -64,7 +64,7 @@ const LOGIN_SIGNALS: readonly (readonly [string, keyof PowerEvents])[] = [
 ];
 
 const TICK_MS = 5000;
-/** The delay of a timer from which on the computer must have been asleep. */
+/** The minimum delay of a timer that means that the computer was asleep. */
 const SLEPT_MS = 60_000;
 const HOLD_LIMIT_MS = 20_000;
 

@@ -4,7 +4,7 @@ import { DesktopApp } from "../index.ts";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
-/** It reaches over the right edge of the display. */
+/** The bounds of a window that extends beyond the right edge of the display. */
 const LEFT_AT = { x: 120, y: 80, width: 1500, height: 700 };
 
 describe.runIf(hasVirtualDisplay)("on a display", () => {

@@ -20,8 +20,8 @@ import { wordIssues } from "./words.ts";
 const THEMELESS_TABLE_STYLE = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
 
 /**
- * Issues come by bucket, the normal ones before the minor. No id in `collided` is used to name an element. Who can paint a
- * page hears also of words that are lost on a picture.
+ * The issues are grouped, and normal ones come before minor ones. Ids in `collided` aren't used to name an element.
+ * With `paint`, this also finds texts that can't be read on a picture.
  */
 export function collectSlideLayoutIssues(
   slide: RenderSlide,

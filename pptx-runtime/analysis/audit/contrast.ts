@@ -12,7 +12,10 @@ import { areasBeneathLabels, type GroundAt, labelBox, type PaintPage, paintedGro
 import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
 
 const LOW_CONTRAST = 1.5;
-/** The same for the numbers on a chart's bars, slices and areas, which are smaller than most texts. */
+/**
+ * The same limit for the numbers on a chart's bars, slices and areas. It is higher, since they are smaller than most
+ * texts.
+ */
 const ON_MARK_CONTRAST = 2;
 const LOW_CONTRAST_SHARE = 0.04;
 const LOW_CONTRAST_MIN_WIDTH_PX = 4;
@@ -21,7 +24,10 @@ const LOW_CONTRAST_MIN_WIDTH_PX = 4;
  * count, and the share of a text that they must make up.
  */
 const UNEVEN = { contrast: 1.8, share: 0.3 };
-/** The share of hard-to-read samples from which on the issue is about the whole text, and doesn't name a part of it. */
+/**
+ * If more than this share of the samples is hard to read, the issue is about the whole text, and doesn't name a part of
+ * it.
+ */
 const WHOLE_TEXT_SHARE = 0.9;
 /** The points at which the background of a run is sampled, relative to its height and width. */
 const SAMPLE_ROW = 0.55;
@@ -166,8 +172,8 @@ function looksBySource(
 }
 
 /**
- * Whether an element's text would be easy to read in this colour, or no harder than now. Light words on a bar or a picture
- * don't turn dark, nor dark ones light.
+ * Whether an element's text would be easy to read in this colour, or at least as easy as now. Light text on a bar or a
+ * picture must stay light, and dark text dark.
  */
 export function isReadableIn(slide: RenderSlide, id: string, color: string): boolean {
   const text = sampledTexts(slide, collectEntries(slide)).find(({ entry }) => entry.id === id);

@@ -45,7 +45,7 @@ export function areasBeneathLabels({ labels, polylines }: ChartRenderNode): Char
 
 function withoutWords(node: RenderNode): RenderNode {
   if (node.type === "group") return { ...node, children: node.children.map(withoutWords) };
-  // Lines are drawn through their labels, and aren't what these stand on.
+  // A line is drawn through its labels, and isn't their background.
   if (node.type === "chart") return { ...node, labels: [], polylines: areasBeneathLabels(node), markers: [] };
   if (node.type === "table") return { ...node, cells: node.cells.map(({ text: _, ...cell }) => cell) };
   if (!isShapeNode(node)) return node;

@@ -14,7 +14,7 @@ export const SAMPLE_STEP_PX = 4;
 const SAMPLE_ROWS = [0.35, 0.75];
 const MIN_DEPTH_PX = 6;
 const MIN_AREA_PX2 = 24;
-/** The share of a shape inside a text from which on it is a decoration of the text. */
+/** If at least this share of a shape is within a text, the shape is a decoration of the text. */
 const CONTAINED_RATIO = 0.9;
 const COVERED_MIN_SHARE = 0.15;
 const CROSSING_MIN_SHARE = 0.15;

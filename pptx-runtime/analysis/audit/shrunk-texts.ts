@@ -10,7 +10,7 @@ import { collectNodeInfos, editable, hasText, type NodeInfo } from "../reading/n
 import { likeliestTitle } from "../style/title.ts";
 
 /**
- * The font size from which on texts aren't noticeably smaller, relative to their full size. The limit for titles is
+ * The minimum font size at which texts aren't noticeably smaller, relative to their full size. The limit for titles is
  * higher, because they are compared from page to page.
  */
 const SEEN = { title: 0.92, others: 0.8 };

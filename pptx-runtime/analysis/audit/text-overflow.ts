@@ -101,7 +101,9 @@ function brokenWords(text: TextLayout): { readonly word: string; readonly width:
   return [...brokenFigures(text), ...words];
 }
 
-/** Figures that are parted from their unit, or within a Chinese one. In running text, lines may end there. */
+/**
+ * Numbers that are separated from their unit by a line break, or broken themselves. In running text, this is normal.
+ */
 function brokenFigures({ lines }: TextLayout): { readonly word: string; readonly width: number }[] {
   const inOne = (parts: readonly { readonly text: string }[]) =>
     parts

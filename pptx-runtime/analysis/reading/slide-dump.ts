@@ -30,7 +30,7 @@ function headLine(info: NodeInfo): string {
   return joinPresent(" | ", [
     info.id,
     info.type,
-    reach(info),
+    editability(info),
     joinPresent(" ", [
       `pos(${x},${y}) size ${w}×${h}`,
       rotation !== 0 && `rotation ${Math.round(rotation)}°`,
@@ -40,7 +40,8 @@ function headLine(info: NodeInfo): string {
   ]);
 }
 
-function reach({ locked, diagram, groupId, inGroup }: NodeInfo): string | undefined {
+/** Tells whether an element can be edited, unless it simply can. */
+function editability({ locked, diagram, groupId, inGroup }: NodeInfo): string | undefined {
   if (locked) return "layout decoration (read-only)";
   if (diagram && !groupId)
     return inGroup ? "part of a SmartArt diagram (read-only)" : "SmartArt (edit only as a whole)";

@@ -62,8 +62,8 @@ const EARLY_END = { from: 0.75, to: 0.83 };
 /** The distance of a page's title from its layout's placeholder, relative to the height of the page. */
 const ASTRAY = { page: 0.02, template: 0.2 };
 /**
- * The share of the area from which on an element is the background of the content. It is lower for the template's
- * elements than for those of the page.
+ * An element that covers at least this share of the area is the background of the content. The share is lower for the
+ * template's elements than for those of the page.
  */
 const GROUND_SHARE = { template: 0.4, page: 0.7 };
 /** The share of a panel that the area has to cover, so that the panel is the background of the content. */

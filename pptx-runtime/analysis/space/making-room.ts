@@ -13,11 +13,14 @@ import { visibleRects } from "./visible-rects.ts";
 
 /** The distance between a new element and existing ones. */
 const GUTTER = 0.014;
-/** The size of a free area from which on text boxes aren't trimmed to get more space. */
+/** If a free area has this size, no text boxes are trimmed to get more space. */
 const AMPLE = { w: 0.35, h: 0.35 };
 /** The space that remains in a trimmed text box, because other programs may need slightly more for the same text. */
 const WRAP_SLACK = 0.03;
-/** The shares of the area that a column of text can take, what has to be won by it, and the shortest lines that read well. */
+/**
+ * For narrowing a text to a column: the possible shares of the area, the minimum gain of space, and the minimum line
+ * length.
+ */
 const COLUMN = { shares: [0.4, 0.5], gain: 1.25, minEms: 9 };
 
 /** The area for a new element, with the changes that make it free. */

@@ -35,7 +35,7 @@ export interface Surroundings {
   readonly things: readonly Thing[];
 }
 
-/** The share of the words from which on an element behind them is their background. */
+/** An element behind at least this share of a text's words is their background. */
 const GROUND_SHARE = 0.9;
 /** The minimum area of an overlap in square pixels. Less is only the edge of a letter. */
 export const TOUCH = 40;

@@ -50,8 +50,8 @@ export function donorPalette(infos: readonly NodeInfo[]): string[] {
 }
 
 /**
- * The vivid colour that shapes and texts use most, but for the given ones. What several pages show goes before what only one
- * does. Links have theirs from the program.
+ * The most frequent vivid colour of shapes and texts that isn't in `except`. Colours that occur on several pages are
+ * preferred. The colour of links is ignored, since it comes from the program.
  */
 export function inferDeckAccent(
   slides: readonly RenderSlide[],

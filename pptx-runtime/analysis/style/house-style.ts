@@ -183,8 +183,8 @@ function usualColor(
 }
 
 /**
- * A readable colour for text on a background, where no text has one that can be copied: as light as the colours that
- * are `used` there, which may be only those of titles, and one of `others` if possible.
+ * A readable colour for text on a background, if there is no text whose colour can be copied. It is as light as the
+ * `used` colours there, which may only be those of titles, and one of `others` if possible.
  */
 function colorLike(
   used: readonly (string | undefined)[],

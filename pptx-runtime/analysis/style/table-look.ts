@@ -21,7 +21,7 @@ export interface TableLook {
   /** The cells at the start of each row, which name it. */
   readonly names?: CellLook;
   readonly band?: string;
-  /** The last row, where it is set off because it holds totals. */
+  /** The format of the last row, if it differs from the others because it has totals. */
   readonly total?: CellLook;
   readonly lines?: { readonly color: string; readonly mode: "horizontal" | "all" | "none" };
   readonly fontSize?: number;
@@ -46,8 +46,8 @@ const FIGURE = /^\P{L}{0,3}\d/u;
 export const TOTAL = /^(?:合计|总计|共计|小计|total)/i;
 
 /**
- * The looks of a table, if its header differs from its rows or it has lines around all cells. Other tables may only
- * serve to place texts. Cells without a fill show the page's ground.
+ * The format of a table, if its header differs from its rows or it has lines around all cells. Other tables may only
+ * serve to place texts. The background of cells without a fill is that of the page.
  */
 export function ownTableLook(slide: RenderSlide, groundOf: (slide: RenderSlide) => Ground): TableLook | undefined {
   const tables = depthFirst(slide.nodes).flatMap((node) => (node.type === "table" ? node : []));

@@ -69,8 +69,8 @@ export function tableStylesUsedBy(archive: PackageArchive, xml: string): TableSt
 }
 
 /**
- * Adds definitions of the built-in styles that tables use, in the theme's present colours. Without one, a table takes the
- * colours of the slots that its style is made of, whatever these become.
+ * Adds definitions of the built-in styles that tables use, in the theme's present colours. Without a definition, the
+ * colours of a table would change with the theme.
  */
 export function defineBuiltInStyles(archive: PackageArchive, xmls: readonly string[], theme?: ThemeModel): void {
   const used = new Set(xmls.flatMap((xml) => findElements(xml, "a:tableStyleId").map((span) => innerXml(xml, span))));

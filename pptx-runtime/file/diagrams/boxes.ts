@@ -44,7 +44,7 @@ export interface DiagramBox {
 }
 
 export const DARK_TEXT = "#333333";
-/** The luminance from which on white text isn't readable. */
+/** The minimum luminance on which white text isn't readable. */
 const PALE = 0.5;
 
 export const BULLET_MARGIN_EMU = 228600;

@@ -42,8 +42,8 @@ export async function recall(server: Server, request: IncomingMessage): Promise<
 }
 
 /**
- * Returns what the person has done that the agent doesn't know of yet. The agent may replace any text that it has been
- * told of, so one that doesn't stop to read is only told of pages.
+ * Returns the person's changes that the agent doesn't know of. The agent may then replace the texts that are mentioned
+ * here. If it goes on without reading them, only changed pages are reported.
  */
 export async function reportNews(server: Server, request: IncomingMessage): Promise<object> {
   const { leases, lease } = presentedLease(server, request);

@@ -7,7 +7,7 @@ import type { DeckSnapshot } from "../adapter/records.ts";
 import { ifAny } from "../framework/results.ts";
 import { type Chrome, readChrome, readPagePlan } from "./pack-files.ts";
 
-/** The part of the page from which on an element counts as its background. */
+/** An element that covers at least this share of the page is its background. */
 const BACKDROP_SHARE = 0.85;
 const TOLERANCE_PX = 2;
 

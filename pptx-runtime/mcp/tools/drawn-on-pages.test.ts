@@ -334,7 +334,7 @@ test("new cards are built like the deck's, with its strips, bullets and sizes, i
     ["left", true, 16],
     ["center", false, 21],
   ]);
-  // Nobody has asked for more on a page that was there before.
+  // The density is only checked on new pages.
   expect(json).not.toHaveProperty("layoutDensity");
   const added = await agent.call("apply_ops", { ops: [{ ...card, target: { slide: "s_1" } }] });
   expect(added.json).not.toHaveProperty("layoutDensity");

@@ -586,7 +586,7 @@ test("a theme whose fonts are too wide for the deck brings its colours alone, in
   const { agent, workspace, texts } = await agentOn(buildDeck({ slides: [shape] }));
   const { mutateBatch } = workspace;
   const sent: unknown[] = [];
-  // Stands in for a wide font: the text that comes with the theme's is too long for its frame.
+  // Simulates a wider font: with the theme's new fonts, the text is too long for its frame.
   const widening: typeof mutateBatch = (token, request) => {
     const [command] = request.commands;
     sent.push(command);

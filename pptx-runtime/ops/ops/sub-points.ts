@@ -1,6 +1,6 @@
 /**
- * Makes lines of a list sub-points that were sent as such: set in by tabs or spaces, or with a dash below a point without
- * one. Whoever sends a new text writes its levels like this, since a plain text has no others.
+ * Finds sub-points in the plain text of a list, in which they are indented by tabs or spaces, or begin with a dash if
+ * the other points don't. They get the level that the text can't express.
  */
 import { sumOf } from "../../../shared/index.ts";
 import {
@@ -19,9 +19,9 @@ interface Point extends Pick<ParagraphModel, "level" | "marL" | "bullet"> {
   readonly runs: readonly DressedRun[];
 }
 
-/** The place of a point in its list. */
+/** The position of a point in the hierarchy of its list. */
 interface Placed {
-  /** The old paragraph that it looks like. */
+  /** The index of the old paragraph whose format it has. */
   readonly srcPara: number;
   readonly level: number;
   readonly marL: number;
@@ -39,12 +39,12 @@ interface Start {
 const START = /^(?<indent>[^\S\n]*)(?:(?<mark>[-–—*•·●○◦▪‣])[^\S\n]+)?/u;
 const TYPED_NUMBER = /^\s*[(（]?\d{1,3}[.．、)）](?!\d)/u;
 const WIDE = /[\t\u3000]/g;
-/** In spaces: the least indent that is no slip. */
+/** The minimum indent of a sub-point in spaces. A single space may be a mistake. */
 const SET_IN = 2;
 
 /**
- * The old lines that those of a new text can continue. A list that is written anew without any sub-points only has main
- * points, whichever old lines they resemble.
+ * The old lines whose formats a new text can take over. If the new text has no sub-points, these are only the main
+ * points, even if a new line resembles an old sub-point.
  */
 export function continuableLines<Line extends SourceLine>(
   old: readonly Point[],
@@ -59,7 +59,10 @@ export function continuableLines<Line extends SourceLine>(
   return isRewritten(lines.map(paragraphPlainText), sent) ? lines.filter(isMain) : lines;
 }
 
-/** `edited` names the old paragraph that each line continues. Lists that were typed with characters stay as they are. */
+/**
+ * Gives lines that are marked as sub-points their level and format. Lists whose marks are typed characters stay as they
+ * are.
+ */
 export function withSubPoints(old: readonly Point[], edited: readonly EditParagraph[]): EditParagraph[] {
   const texts = edited.map(paragraphPlainText);
   const starts = texts.map(startOf);
@@ -74,11 +77,11 @@ export function withSubPoints(old: readonly Point[], edited: readonly EditParagr
   const indents = [...new Set(starts.filter((_, at) => isBelow[at]).map(({ indent }) => indent))].sort((a, b) => a - b);
   const depths = starts.map(({ indent }, at) => (isBelow[at] ? indents.indexOf(indent) + 1 : 0));
   const written = old.map(placed).filter(({ srcPara }) => isWritten(oldTexts[srcPara]));
-  // A text that was emptied still has the looks of its first point.
+  // If the whole text was deleted, only the format of its first point is left.
   const points = written.length > 0 ? written : old.map(placed);
   const main = points.filter(({ isBulleted }) => isBulleted || !isList).sort(byDepth)[0];
-  // Whoever marks the old sub-points as well has meant all other lines to be main points.
-  const isTold = !texts.some((text, at) => {
+  // If the old sub-points are marked, too, all lines without a mark are main points.
+  const areAllMarked = !texts.some((text, at) => {
     const same = points.find(({ srcPara }) => oldTexts[srcPara] === text);
     return !isBelow[at] && main && same && byDepth(same, main) > 0;
   });
@@ -88,20 +91,20 @@ export function withSubPoints(old: readonly Point[], edited: readonly EditParagr
     const own = placed(old[paragraph.srcPara ?? at] ?? { runs: [] }, paragraph.srcPara ?? at);
     const aboveAt = depths.slice(0, at).findLastIndex((depth) => depth < (depths[at] ?? 0));
     const above = places[aboveAt];
-    const isMain = isTold && main && !oldTexts.includes(texts[at] ?? "") && byDepth(own, main) > 0;
+    const isMain = areAllMarked && main && !oldTexts.includes(texts[at] ?? "") && byDepth(own, main) > 0;
     const place =
-      above && main ? belowPoint(own, above, { main, points, isTold: isBelow[aboveAt] }) : isMain ? main : own;
+      above && main ? belowPoint(own, above, { main, points, isAboveMarked: isBelow[aboveAt] }) : isMain ? main : own;
     places.push(place);
     return isBelow[at] || place !== own ? moved(old, paragraph, own, place, starts[at]) : paragraph;
   });
 }
 
-/** Tells whether the marks or indents of a text are characters. */
+/** Whether the marks or indents of a list are typed characters. */
 function isTyped(points: readonly Point[]): boolean {
   return points.map(paragraphPlainText).some((text) => startOf(text).length > 0 || TYPED_NUMBER.test(text));
 }
 
-/** Tells for each line whether it was sent as a sub-point. */
+/** Tells for each line whether it is marked as a sub-point. */
 function linesBelow(isList: boolean, texts: readonly string[]): boolean[] {
   const first = startOf(texts.find(isWritten) ?? "");
   return texts.map((text) => {
@@ -131,16 +134,16 @@ function byDepth(point: Placed, other: Placed): number {
 interface List {
   readonly main: Placed;
   readonly points: readonly Placed[];
-  /** Whether the line above was sent as a sub-point, too. */
-  readonly isTold: boolean | undefined;
+  /** Whether the line above is marked as a sub-point, too. */
+  readonly isAboveMarked: boolean | undefined;
 }
 
-/** The place of a line that was sent as a sub-point of the one above. */
-function belowPoint(own: Placed, above: Placed, { main, points, isTold }: List): Placed {
-  // Below a heading stand main points.
+/** The position of a line that is marked as a sub-point of the one above. */
+function belowPoint(own: Placed, above: Placed, { main, points, isAboveMarked }: List): Placed {
+  // The points below a heading are main points.
   if (main.isBulleted && !above.isBulleted) return byDepth(own, main) === 0 ? own : main;
   // The old text was read without its levels, so the line above can be a sub-point itself.
-  const isBeside = !isTold && byDepth(above, main) > 0;
+  const isBeside = !isAboveMarked && byDepth(above, main) > 0;
   if (byDepth(own, above) > (isBeside ? -1 : 0)) return own;
   if (isBeside) return above;
   const deeper = points.filter((point) => byDepth(point, above) > 0).sort(byDepth)[0];

@@ -54,7 +54,7 @@ function headerFooterOps(call: Call, index: number, wanted: HeaderFooter): OpRec
   ];
 }
 
-/** Handles a method that only answers whether it worked. */
+/** Handles a method that only returns whether it worked. */
 function asSetting(op: OpName) {
   return (call: Call, { slideIndex, ...fields }: { slideIndex: number }) =>
     applied(

@@ -1,6 +1,6 @@
 /**
- * Lets new columns of tables look like those that hold the same kind of content. A column is inserted as a copy of its
- * neighbour, which may hold amounts where the new one has names.
+ * Gives new columns of a table the format of columns with the same kind of content. Otherwise, a new column would have
+ * the format of its neighbour, which may contain amounts while the new one contains names.
  */
 import { getOrCreate, isRecord, sumOf } from "../../../shared/index.ts";
 import { type OpenedPptx, paragraphPlainText, type TableCellModel, type TableElement } from "../../file/index.ts";
@@ -11,22 +11,25 @@ interface Column {
   texts: string[];
   /** The cells before the edit. Undefined for a column that the edit inserts. */
   readonly cells?: readonly (TableCellModel | undefined)[];
-  /** The ops that fill the column, if it was empty. */
+  /** The ops that write into the column, if it was empty before. */
   readonly fillings: OpRecord[];
-  /** The table's columns when the first of them is applied. */
+  /** All columns of the table at the time of the first of these ops. */
   columns?: readonly Column[];
 }
 
 type Align = "left" | "center" | "right";
 
-/** The share of its cells that a column has in common with others of its kind. */
+/** The minimum similarity of columns with the same kind of content. */
 const SAME_KIND = 0.5;
-/** How much less alike columns are for each column between them. */
+/** How much the similarity of two columns is reduced for each column between them. */
 const DISTANCE = 0.01;
-/** How much less alike columns are whose texts have other lengths. */
+/** How much the similarity is reduced at most if the texts have different lengths. */
 const LENGTH = 0.1;
 
-/** Adds to ops that fill empty columns which column these look like, and the alignment if there is none of their kind. */
+/**
+ * Adds the column whose format is copied to the ops that fill empty columns. If there is no similar column, the
+ * alignment is added as well.
+ */
 export function withColumnLooks(ops: readonly OpRecord[], opened: OpenedPptx): readonly OpRecord[] {
   const tables = new Map<TableElement, Column[]>();
   for (const op of ops) {
@@ -67,7 +70,7 @@ function textOf(cell: TableCellModel | undefined): string {
   return cell?.text?.paragraphs.map(paragraphPlainText).join(" ").trim() ?? "";
 }
 
-/** Does to the columns what an op does to the table. */
+/** Applies an op to the list of columns. */
 function follow(columns: Column[], op: OpRecord): void {
   const [index, after] = [Number(op.index), op.before ? 0 : 1];
   if (op.kind === "insert-col")
@@ -92,18 +95,18 @@ function sentText({ paragraphs }: OpRecord): string {
 }
 
 interface Looks {
-  /** The column that the new one looks like. */
+  /** The index of the column whose format is copied. */
   readonly like: number;
-  /** What is different in the new one. */
+  /** The properties in which the new column differs from it. */
   readonly format?: { readonly align: Align; readonly bullet?: "none" };
-  /** What is different in its heading. */
+  /** The properties in which the new column's heading differs. */
   readonly headingFormat?: Looks["format"];
 }
 
 function looksOf(column: Column): Looks | undefined {
   const others = (column.columns ?? []).filter(({ cells, columns: filled }) => cells && !filled);
   const looks = cellLooksOf(column, others);
-  // Where all headings are centred, for example, the new one is as well, whatever is below it.
+  // If the headings aren't aligned like the cells below them, the new heading is aligned like the other headings.
   const followCells = others.every((other) => alignAt(other, 0) === alignOf(other));
   return looks && { ...looks, headingFormat: followCells ? looks.format : undefined };
 }
@@ -122,11 +125,12 @@ function cellLooksOf(column: Column, others: readonly Column[]): Looks | undefin
     const isList =
       hasPoints(nearest) && !column.fillings.some(({ paragraphs }) => Array.isArray(paragraphs) && paragraphs[1]);
     if (isList) return { like, format: { align: alignOf(nearest), bullet: "none" } };
-    // A dash among dates, for example, can be aligned like a number, which the new cell beside it isn't.
+    // If the column has several alignments, the usual one is used. The dash for a missing date, for example, may be
+    // aligned like a number.
     return new Set(alignsOf(nearest)).size > 1 ? { like, format: { align: alignOf(nearest) } } : { like };
   }
   const [side, another] = new Set(others.filter((other) => other !== labels).map(alignOf));
-  // Where figures are at the left, new ones are as well.
+  // If the numbers of other columns are on the left, the new ones are as well.
   const hasPeers = isFigures(column) && others.some(isFigures);
   if (!another && (side === "center" || hasPeers)) return { like };
   if (labels && likeness(column, labels) >= SAME_KIND) return { like, format: { align: alignOf(labels) } };
@@ -139,7 +143,7 @@ function isFigures(column: Column): boolean {
     .every((kind) => kind !== "words");
 }
 
-/** Tells whether the first column names the rows in looks of its own. */
+/** Whether the first column has a format of its own, because it contains the names of the rows. */
 function isSetOff(first: Column, others: readonly Column[]): boolean {
   const lookAt = ({ cells }: Column, row: number) => {
     const run = cells?.[row]?.text?.paragraphs[0]?.runs[0];
@@ -156,7 +160,7 @@ function hasPoints({ cells = [] }: Column): boolean {
   return cells.some((cell) => cell?.text?.paragraphs.some(({ bullet }) => bullet && bullet.type !== "none"));
 }
 
-/** The usual alignment below the heading. */
+/** The most frequent alignment below the heading. */
 function alignOf(column: Column): Align {
   const aligns = alignsOf(column);
   const countOf = (sought: Align) => aligns.filter((align) => align === sought).length;
@@ -174,7 +178,7 @@ function alignAt({ cells = [] }: Column, row: number): Align {
   return align === "center" || align === "right" ? align : "left";
 }
 
-/** A number with a unit, or a date. */
+/** Matches a number with a unit, or a date. */
 const MEASURE = /^(?:(?:[^\p{L}\p{N}]*\p{N}\P{L}*\p{L}{1,4})+|\P{L}*\p{L}{1,4}\P{L}*\p{N})\P{L}*$/u;
 
 type Kind = "words" | "figure" | "share" | "measure" | undefined;
@@ -188,7 +192,7 @@ function kindsOf({ texts }: Column): Kind[] {
   });
 }
 
-/** From 0 to 1, by the rows in which two columns have the same kind of content. */
+/** The similarity of two columns from 0 to 1: the share of the rows in which they have the same kind of content. */
 function likeness(column: Column, other: Column): number {
   const [kinds, others] = [kindsOf(column), kindsOf(other)];
   const rows = [...kinds.keys()].filter((row) => kinds[row] && others[row]);

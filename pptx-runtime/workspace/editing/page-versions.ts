@@ -22,8 +22,8 @@ interface PageChange {
 }
 
 /**
- * How many changes are kept. Pages draw a change after a moment, and so lack far fewer. For one that lacks more, every
- * element counts as replaced.
+ * How many changes are kept. A view of the deck is normally only a few changes behind. For one that is further behind,
+ * every element counts as replaced.
  */
 const MAX_CHANGES = 1000;
 
@@ -58,8 +58,8 @@ export class PageVersions {
   }
 
   /**
-   * Tells what others than `writer` have done to an element since a revision of the document, or without an element, to
-   * the rest of its page.
+   * Tells how others than `writer` have changed an element since a revision of the document. Without an element, this
+   * is about the page itself, such as its background.
    */
   changeByOthers(
     writer: string,

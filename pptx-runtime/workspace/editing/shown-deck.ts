@@ -1,6 +1,6 @@
 /**
- * Directs a person's edits to the slides that they saw. The page names slides by their places, while others may be
- * adding, moving and removing slides at any time.
+ * Redirects a person's edits to the slides that they saw. The page refers to slides by their indexes, while others may
+ * be adding, moving and removing slides.
  */
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../../shared/index.ts";
@@ -14,7 +14,7 @@ import { documentOf, type Workspace } from "../session/workspace.ts";
 export interface ShownDeck {
   /** The revision up to which the page had drawn the edits of others. */
   readonly revision: number;
-  /** The ids of the slides in the order of the page, which may be that of no revision. */
+  /** The ids of the slides in the order of the page. The document may never have had this order. */
   readonly slideIds: readonly string[];
 }
 
@@ -64,8 +64,8 @@ function gone(): never {
 }
 
 /**
- * Returns the ops that do on the present deck what `ops` were meant to do on the shown one. Throws if a slide is gone,
- * or if others have changed what an op builds on.
+ * Converts ops for the shown deck to ops for the present one. Throws if a slide was deleted, or if others have changed
+ * the content that an op depends on.
  */
 export function opsForPresentDeck({ document, token }: Access, shown: ShownDeck, ops: readonly OpRecord[]): OpRecord[] {
   const order = new TwoOrders(shown.slideIds, slideIdsOf(document));
@@ -91,11 +91,11 @@ function assertUnchanged(
   const slide = opened.deck.slides[slideIndexOf(opened, slideId) ?? -1];
   const ref = group || el;
   const element = slide && typeof ref === "string" ? findElementByRef(slide, ref) : undefined;
-  // The op itself tells that its element is missing.
+  // If the element is missing, the op itself reports that.
   if (!slide || (ref && !element)) return;
   const change = document.pageVersions.changeByOthers(writer, since, slideId, element);
   const buildsOnContent = BUILDS_ON_CONTENT.has(op.op) || op.cells !== undefined;
-  // An element that was removed and is there again is another one.
+  // If an element was removed and restored, it may be a different one with the same id.
   if (change && (buildsOnContent || (element && change === "removed"))) {
     throw new SlidesWorkspaceError("STALE_REVISION", "Others have just changed what this edit builds on");
   }
@@ -122,7 +122,7 @@ class TwoOrders {
     return this.#shown[place];
   }
 
-  /** Translates the places in an op, and does to both lists what the op will do to the slides. */
+  /** Converts the slide indexes of an op. Both lists are changed in the same way as the op will change the slides. */
   follow(op: OpRecord): OpRecord | [] {
     const { slide } = targetOf(op);
     const at = typeof slide === "number" ? slide : this.#shown.indexOf(String(slide));
@@ -146,7 +146,7 @@ class TwoOrders {
         const to = this.#gapAt(Number(op.to));
         this.#shown.splice(Number(op.to), 0, id);
         this.#present.splice(to, 0, id);
-        // Others have moved it there already, and a move to its own place would be refused.
+        // Others have already moved the slide there. Moving it to its own position would be refused.
         return to === index ? [] : { ...directed, to };
       }
       case "pasteSlide": {
@@ -173,7 +173,7 @@ class TwoOrders {
     }
   }
 
-  /** The op with links that name slides by their present places. A text keeps its words if such a slide is gone. */
+  /** Converts the slide indexes of the links in an op. If a linked slide was deleted, the text loses its link. */
   withLinks(op: OpRecord): OpRecord {
     if (op.op === "setLink") return { ...op, link: op.link && (this.#presentLink(op.link) ?? gone()) };
     if (!Array.isArray(op.paragraphs)) return op;
@@ -198,7 +198,7 @@ class TwoOrders {
     return index < 0 ? gone() : index;
   }
 
-  /** The index behind the nearest slide before a place that still exists. */
+  /** Converts a position between two slides. It is after the nearest earlier slide that still exists. */
   #gapAt(place: number): number {
     const before = this.#shown.slice(0, place).findLast((id) => this.#present.includes(id));
     return before === undefined ? 0 : this.#present.indexOf(before) + 1;
@@ -210,7 +210,7 @@ class TwoOrders {
     this.#present.splice(index, replaced, id);
   }
 
-  /** Slides that the page doesn't show yet go to the section of the one before them. */
+  /** Slides that the page doesn't show yet are added to the section of the previous slide. */
   #sections(sections: unknown): unknown {
     if (this.isSame || !Array.isArray(sections)) return sections;
     const owners = new Map<string | undefined, number>();

@@ -20,12 +20,13 @@ import { TaskPanel, TaskPanelButton } from "./task-panel.tsx";
 
 const LAST_RELOAD_KEY = "quorvel:recovery-reload-at";
 
-/** A reload that hasn't helped isn't repeated within this time. */
+/** The minimum time between two reloads, in case they don't help. */
 const PAUSE_MS = 5 * 60_000;
 const LOG_MS = 1000;
 
 interface ThreadWorkspaceProps {
   readonly threadId: string;
+  /** The thread is shown beside the open one, without a panel of its own. */
   readonly isAside: boolean;
   /** Renders the conversation. `tools` are the buttons for its header. */
   readonly children: (tools: ReactNode) => ReactNode;
@@ -91,8 +92,8 @@ async function reloadForAutoRecovery(threadId: string, isNeeded: () => boolean):
 }
 
 /**
- * Loads the page again when it has lost its connection to the editors, which gives it a new one. Its address, panel and
- * tabs are stored, so it returns to the same document.
+ * Reloads the page when it has lost its connection to the editors, since a new page gets a new connection. The address, the
+ * panel and the tabs are stored, so the same document is shown afterwards.
  */
 function useRecoveryReload(threadId: string, showsEditor: boolean): void {
   const isLost = [useIsControlLost(), useIsWorkbookControlLost()].includes(true);

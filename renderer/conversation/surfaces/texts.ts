@@ -12,7 +12,7 @@ export const t = defineMessages({
   recoveryFailed: ["未能恢复", "Recovery failed"],
 });
 
-/** What is said about editors of every kind. */
+/** Texts for all kinds of editors. */
 export const EDITOR_TEXTS = defineMessages({
   unreadable: [
     "文件可能已损坏或受密码保护，也可能正被其他程序使用。",

@@ -41,7 +41,7 @@ const arrow = (x: number, y: number, turn: number) => (
   />
 );
 
-/** The part of the star between two heights, when an effect is half done. The rest of the star is faint. */
+/** A star in the middle of an effect: the part between two heights is visible, and the rest is faint. */
 function Revealed({ from, to }: { readonly from: number; readonly to: number }) {
   return (
     <>

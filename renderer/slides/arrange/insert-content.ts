@@ -40,8 +40,8 @@ export function emptyContent({ nodes }: RenderSlide): RenderNode | undefined {
 }
 
 /**
- * Puts a new element in the place of the slide's empty content placeholder, or in the middle of a slide without one.
- * `sizeWithin` answers its size for the room that there is.
+ * Inserts a new element in the slide's empty content placeholder, or in the middle of a slide without one. `sizeWithin`
+ * returns the element's size for the available space.
  */
 export async function insertContent<Answer extends { readonly slide: RenderSlide }>(
   sizeWithin: (room: Size, isPlaceholder: boolean) => Size,

@@ -1,4 +1,4 @@
-/** The theme's colours by themselves, without its fonts. */
+/** Changes the theme's colours without its fonts. */
 import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, type RibbonGallery, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editDeck, FIT_WIDTH, setStatus } from "../editor/index.ts";

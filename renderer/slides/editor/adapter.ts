@@ -46,13 +46,10 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
 
 type SlideList = readonly { readonly slideId?: string }[];
 
-/** The list in which the next call names slides, if that isn't the one that is shown. */
+/** The list to whose indexes the next call refers. Undefined for the visible list. */
 let named: SlideList | undefined;
 
-/**
- * Makes a call that names slides by their places in an earlier list. Others may have moved slides since, while the work
- * was waiting for something.
- */
+/** Makes a call whose slide indexes refer to an earlier list, since others may have moved slides in the meantime. */
 export function namingIn<Answer>(slides: SlideList, call: () => Answer): Answer {
   named = slides;
   try {
@@ -62,7 +59,7 @@ export function namingIn<Answer>(slides: SlideList, call: () => Answer): Answer 
   }
 }
 
-/** Returns a function that tells the bridge which slides are meant, if they aren't the same as at its last call. */
+/** Returns a function that tells the bridge to which slides the indexes of the next call refer, if this has changed. */
 function slidesTeller(runtime: SlidesPageGlobals["slidesRuntime"]): () => void {
   let told: readonly string[] = [];
   let last: SlideList = editor.getState().slides;
@@ -78,8 +75,8 @@ function slidesTeller(runtime: SlidesPageGlobals["slidesRuntime"]): () => void {
 }
 
 /**
- * Makes the page keep the slides that it has been sent, and find the same records again in every later list. Before each
- * call, `tellSlides` says what the places of slides in its arguments refer to.
+ * Makes the page keep the slides that were sent to it. Later lists only refer to unchanged slides, and get the same
+ * records again. Before each call, `tellSlides` says to which slides the indexes in its arguments refer.
  */
 function withKeptSlides(api: SlidesPageApi, tellSlides: () => void): SlidesPageApi {
   const kept = new SentSlides();

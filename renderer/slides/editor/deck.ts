@@ -25,8 +25,8 @@ function followingRename(before: EditorState, next: EditorState): EditorState {
 }
 
 /**
- * The state with these changes, without selected elements that no longer exist. One that an edit has just made may be
- * selected before it is drawn.
+ * Returns the changed state. Elements that no longer exist aren't selected any more. An element that an edit has just
+ * created stays selected, although it isn't drawn yet.
  */
 export function withLiveSelection(state: EditorState, changes: Partial<EditorState>): EditorState {
   const next = followingRename(state, { ...state, ...changes });
@@ -53,8 +53,8 @@ export function applySlides(slides: readonly RenderSlide[], index?: number): voi
 }
 
 /**
- * Shows the deck as others have changed it. A slide that the person is just editing gets its place at once, and its
- * content when the edit has been answered, or else what they have drawn and selected there would disappear.
+ * Shows the deck after others have changed it. A slide that the person is editing is moved immediately, but its content
+ * is only updated after the edit was answered. Otherwise, what the person has just drawn or selected would disappear.
  */
 export function followDeck({ slides, revision, stateId }: Omit<DeckState, "size">, index?: number): void {
   const shown = new Map(editor.getState().slides.map((slide) => [slide.slideId, slide]));

@@ -90,7 +90,7 @@ function applyMasterPart(index: number, slide: RenderSlide): void {
   });
 }
 
-/** Sends an edit that answers all slides. If the answer names one of them, that becomes the current slide. */
+/** Sends an edit that returns all slides. If the result names one of them, that becomes the current slide. */
 export async function editDeck<Answer extends DeckAnswer>(send: () => Promise<Answer>): Promise<Answer> {
   const { documentKey } = editor.getState();
   const answer = await trackEdit(send());

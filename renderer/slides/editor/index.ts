@@ -1,4 +1,4 @@
-/** The editor's spine, which all its features stand on: the bridge, the state, and the one way to send an edit. */
+/** The basis of all features: the bridge, the state, the selection, and the functions that send edits. */
 export { api, attachments, installSlidesAdapter, namingIn, projects, runtime } from "./adapter.ts";
 export { activeCells, activeRange, type CellRange, cellsIn, chooseCells, rangeOfCell } from "./cells.ts";
 export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } from "./deck.ts";
@@ -64,9 +64,9 @@ export {
   type AfterCommit,
   afterEarlierEdits,
   commitTransientEdits,
-  handingOver,
   isEditUnderWay,
   registerTransientEdit,
+  sendAtPauses,
   settle,
   trackEdit,
 } from "./transient-edits.ts";

@@ -35,21 +35,21 @@ class SlideMutationTracker {
     return { slideId, token: ++record.latestToken, generation: this.#generation };
   }
 
-  /** Tells whether the slide's drawing is still the one that this command has found or made. */
+  /** Whether the slide hasn't been drawn again since the command was sent or answered. */
   acceptCommand({ slideId, token, generation }: CommandToken): boolean {
     return generation === this.#generation && token === this.#records.get(slideId)?.latestToken;
   }
 
   /**
-   * Tells whether no later command has been sent, so that this one's answer can be drawn. If the whole deck was drawn
-   * meanwhile, that is not newer than the answer.
+   * Whether the answer of this command can be drawn, because no later command was sent. If the whole deck was drawn in
+   * the meantime, the answer is at least as new.
    */
   acceptAnswer(command: CommandToken): boolean {
     const isDeckDrawn = command.generation !== this.#generation;
     return isDeckDrawn ? this.#records.size === 0 : this.acceptCommand(command);
   }
 
-  /** Answers the update if it can be drawn now. Otherwise the update is held back, and nothing is answered. */
+  /** Returns the update if it can be drawn now. Otherwise, it is held back. */
   deferNative(update: NativeUpdate): NativeUpdate | undefined {
     const record = this.#records.get(update.slide.slideId);
     if (!record?.pendingCount) return update;
@@ -58,7 +58,7 @@ class SlideMutationTracker {
   }
 
   /**
-   * Ends a command. When it was the slide's last one, this answers the update that was held back, unless that is older
+   * Ends a command. If it was the slide's last one, this returns the update that was held back, unless that is older
    * than the command's result.
    */
   finish({ slideId, generation }: CommandToken, version?: Version, force = false): NativeUpdate | undefined {

@@ -29,8 +29,8 @@ export function findNode(slide: RenderSlide | undefined, sourceId: string): Rend
 }
 
 /**
- * The id that an element has on `slide` by now. Most edits of a table or a chart give it a new id, and so does undoing
- * them. A new element gets its id from the main process.
+ * The present id of an element on `slide`. Most edits of a table or a chart change its id, as does undoing them. A new
+ * element gets its final id from the main process.
  */
 export function presentId(slide: RenderSlide | undefined, { type, sourceId, durableId }: RenderNode): string {
   if (findNode(slide, sourceId)) return sourceId;

@@ -1,4 +1,4 @@
-/** A new element is drawn and selected under an id of the page's, until the main process has named it. */
+/** A new element has a temporary id of the page until the main process has created it. */
 import { deferred } from "../../../shared/index.ts";
 
 const realIds = new Map<string, Promise<string | undefined>>();

@@ -19,7 +19,7 @@ export interface Projection {
 }
 
 /**
- * Draws `expected` on a slide, and then sends the edit. If `send` answers nothing or fails, the drawing is taken back.
+ * Draws `expected` on a slide, and then sends the edit. If `send` returns nothing or fails, the drawing is undone.
  * Returns whether the edit was applied.
  */
 export async function projectEdit(

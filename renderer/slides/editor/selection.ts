@@ -58,7 +58,10 @@ export function selectedNode(state: EditorState): RenderNode | undefined {
   return nodes.length === 1 ? nodes[0] : undefined;
 }
 
-/** The slides that slide commands act on, in order: those picked in the strip, else the current one. */
+/**
+ * The slides to which commands for slides apply, in order: those that are selected in the strip, or else the current
+ * one.
+ */
 export function selectedSlideIndices({ slides, chosenSlideIds, current }: EditorState): number[] {
   const chosen = new Set(chosenSlideIds);
   const indices = slides.flatMap(({ slideId = "" }, index) => (chosen.has(slideId) ? [index] : []));
@@ -92,12 +95,14 @@ export function selectWithKeys(selectedIds: readonly string[]): void {
   if (selectedIds.length > 0) focusStage();
 }
 
-/** The element that takes the keys for what is selected on the slide. */
+/** The element that has the focus while something on the slide is selected. */
 export function stageElement(): HTMLElement | null {
   return document.querySelector("[data-stage-area] > [role=application]");
 }
 
-/** Gives the stage the focus. A field that keeps early keys gives it back by itself, after an input method's word. */
+/**
+ * Focuses the stage. The field for early typing returns the focus itself, when an input method has finished its word.
+ */
 export function focusStage(): void {
   if (document.activeElement?.hasAttribute("data-keeps-keys")) return;
   stageElement()?.focus({ preventScroll: true });

@@ -1,4 +1,4 @@
-/** Finds slides for the document, which knows them by the places that they have on this page at that moment. */
+/** Converts between slides and their indexes on this page, by which requests refer to them. */
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { editor } from "./store.ts";
 

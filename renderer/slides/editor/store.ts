@@ -38,7 +38,7 @@ export interface CellAddress {
 }
 
 export interface EditorState {
-  /** Rises whenever another document takes this one's place. What was stored about the old one is then void. */
+  /** Increases whenever another document is opened. What was stored about the previous one isn't valid then. */
   readonly documentKey: number;
   /** Rises with every change of the document, whoever made it. */
   readonly revision: number;

@@ -2,9 +2,9 @@
 import { reportFailure } from "./reporting.ts";
 
 /**
- * What happens once the document has the typed text. It may be read, by an agent or an automatic save, while the person
- * types on as if nothing had happened. Before an edit, the step that undo takes back ends. After "leave", the field may
- * be gone.
+ * What happens after the typed text has been sent. "read": an agent or an automatic save reads the document, which must
+ * not affect the typing. "edit": an edit follows, so the undo step of the typing ends. "leave": the field may be
+ * removed.
  */
 export type AfterCommit = "read" | "edit" | "leave";
 
@@ -27,10 +27,10 @@ const PAUSE_MS = 1000;
 const MAX_UNSENT_MS = 2000;
 
 /**
- * Calls `send` at each pause in the typing, and at least every two seconds, since a crash costs what the document
- * doesn't hold yet.
+ * Calls `send` at each pause in the typing, and at least every two seconds, since text that wasn't sent is lost in a
+ * crash.
  */
-export function handingOver(send: () => void) {
+export function sendAtPauses(send: () => void) {
   let pause: ReturnType<typeof setTimeout> | undefined;
   let unsentSince: number | undefined;
   return {

@@ -1,4 +1,7 @@
-/** Putting another presentation in this one's place. The main process asks about unsaved work, and sends `onOpened`. */
+/**
+ * Opens another presentation in place of the present one. The main process asks about unsaved work, and sends
+ * `onOpened`.
+ */
 import { chooseRecentFile, defineMessages } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, RENDER_FIT_WIDTH_PX, settle } from "../editor/index.ts";
 

@@ -37,7 +37,7 @@ const t = defineMessages({
 
 type Saved = Extract<SaveResponse, { ok: true }>;
 
-/** Takes down the message of the last save that failed, which would be wrong beside one that has worked. */
+/** Removes the message about the last failed save after a successful one. */
 let forgetFailure = () => {};
 
 /** Waits for all edits and for all steps of undo. What is undone right before a save is undone in the file, too. */

@@ -67,7 +67,7 @@ export interface Address {
   readonly groupId?: string;
 }
 
-/** Makes one change at a time, so that each starts from what the one before has left. */
+/** Only one change is made at a time, since each one depends on the result of the previous one. */
 const turns = new AsyncMutex();
 
 /** Sends a change to the elements that were selected in `asked`, since the selection may have moved on by now. */

@@ -3,7 +3,9 @@ const SCHEMES = ["http:", "https:", "mailto:", "tel:", "ftp:"];
 const SCHEME_RE = /^(?:tel:|[a-z][a-z\d+.-]*:(?!\d+(?:[/?#]|$)))/i;
 const MAIL_RE = /^[^\s/@]+@[^\s/@]+\.[^\s/@]+$/;
 
-/** Makes an address that can be opened of what was typed. Undefined if it is none, or if it would run something. */
+/**
+ * Completes a typed address, so that it can be opened. Undefined if it isn't an address, or if it would run a program.
+ */
 export function normalizeAddress(typed: string): string | undefined {
   const text = typed.trim();
   const address = SCHEME_RE.test(text) ? text : MAIL_RE.test(text) ? `mailto:${text}` : `https://${text}`;

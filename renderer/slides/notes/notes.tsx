@@ -5,9 +5,9 @@ import {
   api,
   askSlide,
   currentSlide,
-  handingOver,
   registerTransientEdit,
   reportFailure,
+  sendAtPauses,
   useEditor,
   useSlideQuery,
   useStoredSize,
@@ -66,7 +66,7 @@ function NotesField({ slideId, height }: { readonly slideId: string; readonly he
 
   useEffect(() => registerTransientEdit(draft.commit), [draft]);
   useEffect(() => () => void draft.commit().catch(reportFailure), [draft]);
-  const pauses = useMemo(() => handingOver(() => draft.commit().catch(reportFailure)), [draft]);
+  const pauses = useMemo(() => sendAtPauses(() => draft.commit().catch(reportFailure)), [draft]);
   useEffect(() => pauses.stop, [pauses]);
   useEffect(() => {
     if (stored) draft.load(stored);

@@ -23,7 +23,7 @@ const t = defineMessages({
 const DEFAULT_TOLERANCE = 20;
 const PREVIEW_SIDE_PX = 720;
 
-/** Draws the image without its background, and answers the share of it that was removed. */
+/** Draws the image without its background, and returns the share of it that was removed. */
 export function drawCutout(canvas: HTMLCanvasElement, image: Bitmap, tolerance: number, maxSide?: number): number {
   const ctx = drawScaled(canvas, image, maxSide);
   const pixels = ctx.getImageData(0, 0, canvas.width, canvas.height);

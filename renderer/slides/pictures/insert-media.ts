@@ -1,4 +1,4 @@
-/** Putting a video or a sound on the current slide. */
+/** Inserts a video or a sound on the current slide. */
 import { defineMessages } from "../../ui-kit/index.ts";
 import {
   api,

@@ -1,4 +1,4 @@
-/** Putting a picture on the current slide. */
+/** Inserts pictures on the current slide. */
 import type { SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { emptyContent, moveIntoContent } from "../arrange/index.ts";

@@ -1,4 +1,4 @@
-/** Giving a picture another image: one from a file, or its own without the background. */
+/** Replaces the image of a picture, either by a file or by the same image without its background. */
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, keysAwaiting, showDialog } from "../../ui-kit/index.ts";
 import { decodePicture, type PictureSource, pictureOfCanvas, pictureOfFile, sendable } from "../drawing/index.ts";

@@ -114,7 +114,7 @@ export class Conductor {
     return screen.getState().shown?.position.slideId === slide.slideId;
   }
 
-  /** Changes the position. `step` answers what changes on this slide, or goes to another one by itself. */
+  /** Changes the position. `step` returns the changes on the present slide, or goes to another slide itself. */
   #move(step: (at: Position, scene: Scene) => Partial<Position> | Promise<unknown>): void {
     this.#inTurn(async () => {
       const { shown } = screen.getState();

@@ -16,7 +16,7 @@ interface MediaProps {
   readonly slideId: string | undefined;
 }
 
-/** The lag between the two displays from which on people would notice it. */
+/** The maximum lag between the two displays that people don't notice. */
 const MAX_LAG_S = 0.3;
 
 interface PlayerProps extends MediaProps {

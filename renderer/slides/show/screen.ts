@@ -37,7 +37,10 @@ export function display(scene: Scene, position: Position): void {
 
 const passages = new WeakMap<Scene, Passage>();
 
-/** The transition into a scene. The same record is answered each time, since what was painted ahead is stored by it. */
+/**
+ * The transition into a scene. It is the same record each time, since the frames that were painted ahead are cached by
+ * it.
+ */
 export function passageInto(scene: Scene, from: Side | undefined): Passage | undefined {
   const { transition: kind, index: seed } = scene;
   const known = passages.get(scene);
@@ -49,7 +52,10 @@ export function passageInto(scene: Scene, from: Side | undefined): Passage | und
 
 const sides = new WeakMap<Scene, Map<number, Side>>();
 
-/** A scene after so many steps. The same record is answered each time, since its picture is stored by it. */
+/**
+ * The state of a scene after a number of steps. It is the same record each time, since the rendered picture is cached
+ * by it.
+ */
 export function sideOf(scene: Scene, played: number): Side {
   const ofScene = sides.get(scene) ?? new Map<number, Side>();
   sides.set(scene, ofScene);

@@ -16,7 +16,7 @@ export async function followAppearance(): Promise<void> {
   ]);
 }
 
-/** Sets the theme, and answers a function that changes it. A page that has no host to ask follows "system". */
+/** Sets the theme, and returns a function that changes it. If there is no host to ask, "system" is used. */
 export function followTheme(first: Theme): (next: Theme) => void {
   const systemIsDark = matchMedia("(prefers-color-scheme: dark)");
   let theme = first;

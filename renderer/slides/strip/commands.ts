@@ -42,7 +42,7 @@ function key(chord: string, run: EditorCommand["run"]): EditorCommand {
   return { id: `strip.${chord}`, label: chord, keys: [chord], run };
 }
 
-/** The slide that is so many rows away, not counting those in collapsed sections. */
+/** The index of the slide that is this number of rows away. Slides in collapsed sections have no row. */
 function slideBy(state: EditorState, rows: number): number {
   const collapsed = state.sections.filter(({ id }) => state.collapsedSectionIds.includes(id));
   const unseen = new Set(collapsed.flatMap(({ slideIndices }) => slideIndices));
@@ -50,7 +50,7 @@ function slideBy(state: EditorState, rows: number): number {
   return shown[clamp(shown.indexOf(state.current) + rows, 0, shown.length - 1)] ?? state.current;
 }
 
-/** The place that lies so many slides beyond the selection, or at the end of the deck. */
+/** The position after moving the selection by this number of slides, or the end of the deck. */
 function dropBy(state: EditorState, slides: number): Drop {
   const selected = selectedSlideIndices(state);
   const passed = clamp((selected.at(slides < 0 ? 0 : -1) ?? 0) + slides, 0, state.slides.length - 1);

@@ -1,4 +1,4 @@
-/** A merge grows from its first cell along a row or a column, one plain cell at a time. */
+/** Extends a merged cell along a row or a column, one normal cell at a time. */
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { api, type CellRange, cellsIn, chooseCells, type EditorCommand, rangeOfCell } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";

@@ -72,7 +72,7 @@ export type TableEdit = (address: { slideIndex: number; sourceId: string }) => P
 
 /**
  * Sends edits one after the other, as one step of the history. Returns the table's id, which an edit may have changed.
- * The first refusal ends the series, and nothing is answered.
+ * If an edit is refused, the others aren't sent, and nothing is returned.
  */
 export async function editTable(
   table: TableRenderNode,

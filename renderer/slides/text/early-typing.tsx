@@ -40,7 +40,7 @@ export function hold(input: EarlyInput): void {
 
 const endsText = (input: EarlyInput) => input instanceof KeyboardEvent && ["Escape", "F2"].includes(input.key);
 
-/** Delays a command of the clipboard or the history that is meant for what will be selected on the slide. */
+/** Delays a command of the clipboard or the history if it is meant for the next selection on the slide. */
 export function holdCommand(run: () => void): boolean {
   const leadsToSlide = awaitedCommands.getState().some(({ next }) => next === "slide") || held.some(endsText);
   const isMeantForSlide = isHoldingTyping() && leadsToSlide;
@@ -55,7 +55,7 @@ export function stopHolding(): void {
   focusStage();
 }
 
-/** Drops the input for a text that can't be opened. It must not get into another one. */
+/** Drops the input for a text that can't be opened, so that it isn't typed into another one. */
 export function forgetHeld(): void {
   held.length = 0;
 }
@@ -124,8 +124,9 @@ const PRESS_EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click
 let press: MouseEvent[] | undefined;
 
 /**
- * Delays a mouse press while there is earlier input, since it may end the editing. Otherwise, the keys after a press on
- * the slide are meant for what is there, also while a command such as the insertion of a long video is under way.
+ * Delays a mouse press until the earlier input has been processed, since that may end the editing. If there is none,
+ * the next keys are meant for the place of the press, even if a command such as inserting a long video is still
+ * running.
  */
 function holdPress(event: MouseEvent): void {
   if (!event.isTrusted) return;
@@ -156,7 +157,7 @@ function pressAgain(event: MouseEvent): void {
     target?.closest<HTMLElement>("[tabindex], a, button, input, select, textarea")?.focus({ preventScroll: true });
 }
 
-/** A dialog that closes gives the focus back to the stage, maybe after the command that it has begun. */
+/** A closing dialog returns the focus to the stage, although its command may still be running. */
 function holdOn({ target, relatedTarget }: FocusEvent): void {
   if (isCommandAwaited() && !relatedTarget && target === stageElement()) holdTyping();
 }

@@ -1,6 +1,6 @@
 /**
- * Keeps the order of keys and commands. What is typed while a command is still deciding what is selected is meant for
- * that selection.
+ * Processes keys and commands in their order. If a command is still running that will select something, the keys are
+ * meant for that selection.
  */
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
@@ -39,16 +39,16 @@ awaitedCommands.subscribe((commands, before) => {
 });
 
 editor.subscribe((state, before) => {
-  // A text that has ended before it was open first drops what was meant for it.
+  // If a text is closed before its editor has opened, its input is dropped first.
   if (isTyping(before) && !isTyping(state)) queueMicrotask(() => void passOnTyping().catch(reportFailure));
 });
 
-/** Passes on what was typed early, up to an input that leads to another wait. */
+/** Processes the early input, until one of the keys starts another command to wait for. */
 async function passOnTyping(): Promise<void> {
   await endOfComposition();
   const isWaiting = () => isCommandAwaited() || isTyping(editor.getState());
   if (!isWaiting()) stopHolding();
-  else if (!isCommandAwaited()) typing.getState().open?.goOn();
+  else if (!isCommandAwaited()) typing.getState().open?.resume();
   while (!isWaiting()) {
     const input = nextHeld();
     if (input === undefined) return;
@@ -63,8 +63,8 @@ function takeOnSlide(input: EarlyInput): void {
 }
 
 /**
- * The text that a typed key replaces: that of the selected shape or the first chosen cell or, with nothing selected,
- * the first text that the slide still waits for.
+ * The text that a typed key replaces: that of the selected shape or of the first selected cell. If nothing is selected,
+ * it is the slide's first empty placeholder.
  */
 export function placeToTypeIn(state: EditorState): TextTarget | undefined {
   const node: RenderNode | undefined = hasSelection(state) ? selectedNode(state) : awaitedText(currentSlide(state));
@@ -81,10 +81,10 @@ function typeInSelection(typed: string): boolean {
   return target !== undefined;
 }
 
-/** Types text into the selection, after what was typed before. Returns whether there is a place for it. */
+/** Types text into the selection, after the earlier input. Returns whether there is a text for it. */
 export function typeText(text: string): boolean {
   const state = editor.getState();
-  // With nothing selected, the slide that the text is meant for may still be on its way.
+  // If nothing is selected, the text may be meant for a slide that is still being added.
   const isSlideAwaited = !hasSelection(state) && !state.master && isEditUnderWay();
   if (!isCommandAwaited() && !isAnythingHeld() && !isSlideAwaited) return typeInSelection(text);
   hold(text);

@@ -13,8 +13,8 @@ export interface OpenEditor {
   setLink(link: LinkTarget | null): boolean;
   hasSelectedText(): boolean;
   focus(): void;
-  /** Takes the keys again after a command that was to lead elsewhere, if it hasn't. */
-  goOn(): void;
+  /** Continues the editing if a command should have ended it, but failed. */
+  resume(): void;
 }
 
 interface TypingState {

@@ -74,7 +74,7 @@ export async function transact(
 
 type Listed = Pick<RenderSlide, "slideId">;
 
-/** The slides as the next transaction names them. */
+/** The order of the slides after these ops, to which the indexes of the next transaction refer. */
 function orderAfter(slides: readonly Listed[], ops: readonly CanonicalOp[], created: readonly string[]): Listed[] {
   const order = [...slides];
   const made = created.values();
@@ -120,8 +120,8 @@ const placeIn = (slides: readonly RenderSlide[], id: string | undefined) =>
   slides.findIndex(({ slideId }) => slideId === id);
 
 /**
- * Shows the slides in the order to which an edit has led. If the edits of others have arrived meanwhile, the page gets
- * the whole deck in a moment.
+ * Shows the new order of the slides. If others have changed the order in the meantime, nothing is done, since the page
+ * will receive the whole deck.
  */
 function showOrder(before: readonly RenderSlide[], after: readonly RenderSlide[]): void {
   const now = editor.getState().slides;

@@ -148,7 +148,7 @@ export function categoryLevels(names: CellArea, values: CellArea | undefined): C
   return linesIn(names, isAcross).reverse();
 }
 
-/** The single rows of an area, or its columns. */
+/** The rows or the columns of an area, one by one. */
 export function linesIn(area: CellArea, areRows: boolean): CellArea[] {
   return areRows
     ? wholeNumbers(area.startRow, area.endRow).map((row) => ({ ...area, startRow: row, endRow: row }))

@@ -1,4 +1,4 @@
-/** Formulas in the view: what the file holds, what the grid computes, and where both lead. */
+/** The formulas of a workbook: reading, computing and checking them. */
 export { type FormulaCell, formulaCellsOf } from "./auditing/formula-cells.ts";
 export { clearTraces, traceDependents, tracePrecedents } from "./auditing/trace-commands.ts";
 export { addsUpTable, isNameOfTotal, recordsOf } from "./beside-tables.ts";

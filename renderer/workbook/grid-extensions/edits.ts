@@ -12,6 +12,7 @@ import { sortWholeLists } from "./guards/movable-rows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { keepMergesInPlace } from "./guards/moved-merges.ts";
 import { installRemovedLines } from "./guards/removed-lines.ts";
+import { patchSelectedEnds } from "./guards/selected-ends.ts";
 import { writeSortedFormulas } from "./guards/sorted-formulas.ts";
 import { shrinkMergesFirst } from "./guards/stretched-merges.ts";
 import { leaveTotalsBelow } from "./guards/totals-below.ts";
@@ -47,6 +48,7 @@ export function installComputedRules(runtime: GridRuntime, sight: CellsInSight):
 /** Installs what changes other cells, tables, filters and merges along with the edited cells. */
 export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   patchInsertedFormats();
+  patchSelectedEnds();
   return inReverse([
     installFilledCells(runtime, lazyWorkbookRef),
     installMovedLines(runtime),

@@ -40,7 +40,6 @@ import { mirrorArrows } from "./guards/mirrored-arrows.ts";
 import { manageNoteEditor } from "./guards/note-field.ts";
 import { patchResizedLines } from "./guards/resized-lines.ts";
 import { refuseUnfitRules } from "./guards/rule-forms.ts";
-import { patchSelectedEnds } from "./guards/selected-ends.ts";
 import { keepSharedComponents } from "./guards/shared-components.ts";
 import { installTabbedRows } from "./guards/tabbed-rows.ts";
 import { wrapTypedBreaks } from "./guards/typed-breaks.ts";
@@ -99,7 +98,6 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchRtlText();
   patchMarkedHeadings();
   patchWholeLines();
-  patchSelectedEnds();
   patchResizedLines();
   patchExtendedReferences();
   patchFrozenScroll();

@@ -119,7 +119,7 @@ test.each([
     return [all.filter((row) => !model.getRowVisible(row)), all.filter((column) => !model.getColVisible(column))];
   };
   for (const line of lines) sheet.hideRows(line, 1).hideColumns(line, 1);
-  // Some of the hidden ones lie across the edges of what is selected.
+  // The selection begins and ends within a group of hidden rows or columns.
   if (act === "show") sheet.showRows(0, 10).showColumns(0, 10);
   else sheet.hideRows(4, 4).hideColumns(4, 4);
   expect(hidden()).toEqual(

@@ -57,7 +57,7 @@ export class GridHistory extends LocalUndoRedoService {
     this._updateStatus();
   }
 
-  /** The steps before each joining that is going on, the outermost first. */
+  /** For each call of `gather` that hasn't ended: the steps that existed before. The outermost call comes first. */
   readonly #gatherings = new Set<ReadonlySet<IUndoRedoItem>>();
 
   /**
@@ -213,6 +213,9 @@ function changesManyRows({ undoMutations }: IUndoRedoItem): boolean {
     return rows > MANY_ROWS;
   });
 }
+
+/** An undo step to which changes are added before it is pushed to the history. */
+export const emptyStep = (unitID: string): IUndoRedoItem => ({ unitID, redoMutations: [], undoMutations: [] });
 
 export const historyOverride: DependencyOverride = [
   [

@@ -21,7 +21,7 @@ export { redrawTexts } from "./draw-texts.ts";
 export { isFitted, withFittedWidth } from "./fitted-columns.ts";
 export { formAround, hasOpenPopup, isInPopup, panelAround } from "./forms.ts";
 export { showHeadings, showsHeadings } from "./headings.ts";
-export { GridHistory, historyOf, MAX_HISTORY_STEPS } from "./history.ts";
+export { emptyStep, GridHistory, historyOf, MAX_HISTORY_STEPS } from "./history.ts";
 export { htmlReaderOf } from "./html-reader.ts";
 export { interruptTyping, keepCellOpen, keepTypedSoFar, typedCell, typedFormula, UNASKED } from "./interrupt-typing.ts";
 export { keepOpenTexts, keepTyping, openText, refuseEntry, stayInKeptCells, untilTyped } from "./keep-typing.ts";

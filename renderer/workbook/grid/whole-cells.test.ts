@@ -30,7 +30,7 @@ test("redo moves what was moved, and not what was typed over it since", async ()
   sheet.getRange("A1:A3").setValues([["one"], ["two"], ["three"]]);
   sheet.getRange("A1").deleteCells(Dimension.ROWS);
   sheet.getRange("A1").setValue("typed");
-  // The cell that comes back is another one.
+  // When the row is restored, the cell is a new object.
   sheet.deleteRows(0, 1);
   for (let step = 0; step < 3; step += 1) await workbook.undo();
   expect(shown()).toEqual(["one", "two"]);

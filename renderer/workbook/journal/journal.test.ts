@@ -133,7 +133,7 @@ test("everything stays on its cells when rows come and go, and undo restores it"
   expect(journal.hyperlinks.get("s")).toEqual(new Map([[cellKey(3, 0), "https://a.example"]]));
   expect(journal.hyperlinks.get("t")).toEqual(new Map([[cellKey(5, 0), "#Data!A4"]]));
   expect(journal.pageSetup.get("s")).toEqual({ rowBreaks: [2, 6], printArea: "A1:C7" });
-  // Set without a place in the history, so it has to survive the undo.
+  // This setting has no undo step, so undoing the removal must not change it.
   journal.pageSetup.set("s", { ...journal.pageSetup.get("s"), rowBreaks: [4] });
   removal.undo();
   expect(journal.cells.get("s")?.get(cellKey(3, 0))?.value).toBe("lost");
@@ -142,7 +142,7 @@ test("everything stays on its cells when rows come and go, and undo restores it"
   expect(journal.structuralOps.size).toBe(0);
   removal.redo();
   removal.undo();
-  // The rows that it read were gone in between.
+  // The formula reads rows that were removed and restored.
   expect(journal.cells.get("t")?.get(cellKey(1, 0))?.formula).toBe("=Data!A4");
 });
 

@@ -67,7 +67,8 @@ export function restoreEntries(
       [...then.pivotRefreshUpdates].filter(([, update]) => isThere(update)),
     ),
   ];
-  // Tables and drawings still stand where they were before these.
+  // Tables and drawings are restored with their places in the file. Rows and columns that were moved since are needed
+  // for finding the present ones.
   const shifts = (then.structuralOps.get(sheetId) ?? []).filter(({ kind }) => SHIFT.test(kind));
   if (shifts.length > 0) lists.push(entered(journal.structuralOps, [[sheetId, shifts]]));
   return changeOf(

@@ -17,7 +17,7 @@ export function recordTableGrowth({ tableGrowths }: EditJournal, growth: TableGr
   else tableGrowths.set(key, { ...growth, rows, columns, down });
 }
 
-/** The opposite. */
+/** The growth that reverses this one. */
 export const shrinking = (growth: TableGrowth): TableGrowth => ({
   ...growth,
   rows: -growth.rows,

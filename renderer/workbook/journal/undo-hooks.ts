@@ -1,4 +1,4 @@
-/** Places in the grid's history for what the grid itself knows nothing of. */
+/** Adds changes that the grid doesn't know to its undo history. */
 import {
   CommandType,
   type IAccessor,
@@ -17,7 +17,7 @@ interface HookParams {
   readonly direction: "undo" | "redo";
 }
 
-/** The history holds plain data, so what a hook does stands here for as long as the history has it. */
+/** The changes by the parameters of their mutations, since the history can only hold plain data. */
 const changes = new WeakMap<HookParams, JournalChange>();
 
 function runHook(_accessor: IAccessor, params?: HookParams): boolean {

@@ -60,7 +60,7 @@ const valuesOf = (sheetId: string, ...addresses: readonly string[]) =>
     runtime.api.getActiveWorkbook()?.getSheetBySheetId(sheetId)?.getRange(address).getRawValue(),
   );
 
-/** What a load task of the window would do. */
+/** Runs `work` like a load task of the window. */
 async function load(sheetId: string, work: (task: LoadTask) => Promise<unknown>): Promise<void> {
   const sheet = runtime.api.getActiveWorkbook()!.getSheetBySheetId(sheetId)!;
   await runSheetLoadTask(runtime, view.lazyWorkbookRef, sheet, work);
@@ -119,7 +119,7 @@ test("cells that come in bring no sheet in front, and leave people on the one th
   expect(shown()).toBe("Second");
 });
 
-/** The view reads from another session then. */
+/** Simulates a save, after which the view reads from another session. */
 function save(lazy: LazyWorkbook): void {
   const before = lazy.file;
   lazy.file = { ...before, sessionId: "next" };

@@ -213,7 +213,7 @@ test("a number typed below a list has the format of its column, unless it is of 
   expect(typed("5", 4, 3)).toEqual([5, undefined]);
   expect(typed("5", 12, 2)).toEqual([5, undefined]);
   expect(typed("0012", 4, 4)).toEqual(["0012", undefined]);
-  // None of them may hide what was typed.
+  // The format of the cells above would hide a part of these values, so it is adjusted.
   expect(typed("¥99.95", 4, 5)).toEqual([99.95, "¥#,##0.00"]);
   expect(typed("88.8", 4, 5)).toEqual([88.8, "¥#,##0.0"]);
   expect(typed("12.5%", 4, 6)).toEqual([0.125, "0.00%"]);

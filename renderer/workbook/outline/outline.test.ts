@@ -18,7 +18,7 @@ const BOOK = smallWorkbook([
 const OUTER = { level: 1, start: 1, end: 5 };
 const INNER = { level: 2, start: 1, end: 2 };
 
-/** With what the loader brings into the grid beside the cells. */
+/** Opens the workbook with the properties of its rows, which the loader reads separately. */
 async function openOutlined() {
   const book = await openForAgents(BOOK);
   const range = { startRow: 0, endRow: LEVELS.length, startColumn: 0, endColumn: 0 };
@@ -63,7 +63,7 @@ test("a row that is put into a group belongs to it, and one beside it doesn't", 
   const leave = joinGroups(runtime);
   sheet.insertRowsAfter(1, 1);
   sheet.insertRowsAfter(0, 1);
-  // Above the total of the outer group.
+  // This row is inserted above the total of the outer group.
   sheet.insertRowsBefore(8, 1);
   leave();
   const levels = [...sheetXml(await save()).matchAll(/<row ([^>]*)>/g)].map(([, attributes = ""]) =>

@@ -46,12 +46,12 @@ const SALES_SHEET = {
 const SALES = smallWorkbook([SALES_SHEET, { name: "Report", rows: "" }]);
 const [sheetId, report] = ["sheet-1", "sheet-2"];
 
-// Other tests take a window for a page.
+// Code that finds a `window` in another test would assume that it runs in a page.
 afterEach(() => void vi.unstubAllGlobals());
 
 async function openBook(bytes: Uint8Array) {
   const book = await openForAgents(bytes);
-  // The host knows nothing of what has changed since.
+  // The host only knows the file, and none of the later changes.
   answerReads(await openWorkbookBytes(bytes, "a.xlsx"));
   return book;
 }
@@ -68,7 +68,7 @@ function answerReads(opened: OpenedWorkbook): void {
 
 type AddPivot = WorkbookOperationOf<"add_pivot">;
 
-/** A pivot table in the report: the units of each item, or what is given instead. */
+/** The operation for a pivot table in the report. By default, it has the units of each item. */
 const addPivot = (targetCell: string, given: Partial<AddPivot> = {}): AddPivot => ({
   op: "add_pivot",
   sheetId,
@@ -167,7 +167,7 @@ test("a new pivot table names its report filters above it", async () => {
   const book = await openForAgents(SALES);
   await book.change(addPivot("A3", { pageFields: ["Region"] }));
   expect(cellsOf(await book.save(), report)).toMatchObject({ A1: "Region", B1: "(全部)", A3: "Item" });
-  // Typed over, they would say what isn't so.
+  // The name of the filter's choice is restored if somebody types over it.
   book.workbook.getSheetBySheetId(report)?.getRange("B1").setValue("West");
   expect(cellsOf(await book.save(), report)).toMatchObject({ B1: "(全部)" });
 });
@@ -198,7 +198,7 @@ test.each(["of a new table", "new", "saved", "saved before there was a table"] a
     sheet?.getRange("A5:D5").setValues([["West", "Cup", 40, "with a new column"]]);
     expect(await total()).toEqual(["总计", 52]);
 
-    // So that the next program to refresh it finds them, too.
+    // The saved definition has the larger source, so that other programs refresh the pivot table with it.
     const saved = await book.save();
     const { path, cachePath } = saved.file.sheets[1]?.pivotTables[0] ?? {};
     expect(saved.readPivotDefinition({ path: path ?? "", cachePath: cachePath ?? "" })).toMatchObject({
@@ -307,7 +307,7 @@ test.each([
   expect(cellsOf(await again.save(), report)).toEqual(shown);
 });
 
-/** The headers and the totals. */
+/** The rows of the pivot table's header and totals. */
 const BOLD_ROWS = [1, 3, 6, 7];
 
 test("a slicer's choice shows at once, is saved, and can be taken back", async () => {
@@ -331,7 +331,7 @@ test("a slicer's choice shows at once, is saved, and can be taken back", async (
   expect(shown()?.selected).toEqual([1]);
   const sheet = book.runtime.api.getActiveWorkbook()?.getSheetBySheetId(report);
   const isBold = (row: number) => sheet?.getRange(row, 1).getCellStyleData("cell")?.bl === 1;
-  // The caption, the subtotals and the total; the total stood a line further down before.
+  // These are the header, the subtotals and the grand total, which was one row further down before.
   expect([1, 2, 3, 4, 5, 6, 7, 8].filter(isBold)).toEqual([1, 3, 5, 6]);
   await expect(toggleSlicerMember(context, first, 1)).rejects.toThrow("至少");
   const saved = await book.save();
@@ -348,7 +348,7 @@ test("a slicer's choice shows at once, is saved, and can be taken back", async (
   await book.runtime.api.undo();
   expect(shown()?.selected).toEqual([0, 1]);
   expect(book.pending()).toBe(0);
-  // A refresh brings the source's new items.
+  // A refresh adds the source's new items to the slicer.
   await book.change({ op: "set_cell", sheetId, address: "B2", value: "Mug" });
   await book.change({ op: "refresh_pivot", sheetId: report });
   expect(shown()?.members.map(({ label }) => label)).toEqual(["Cup", "Pen", "Mug"]);
@@ -590,7 +590,7 @@ test.each(["new", "saved"])("a chart of a %s pivot table follows it", async (kin
   ]);
 });
 
-/** As the page makes one over a pivot table's cell. */
+/** Adds a chart like the page does if a cell of a pivot table is selected. */
 async function addPivotChart(
   { state, runtime }: Awaited<ReturnType<typeof openForAgents>>,
   chartType: "column" | "pie",
@@ -641,7 +641,7 @@ test.each([
   ]);
   const [before] = visualAdds;
   await book.change({ op: "set_cell", sheetId, address: "C2", value: 30 }, { op: "refresh_pivot", sheetId: report });
-  // It reads the values itself, and keeps all that was chosen for it.
+  // The values of the chart aren't recorded again, since the chart reads them itself. Its other settings are kept.
   expect(visualAdds[0]).toBe(before);
   await book.change(
     { op: "set_cell", sheetId, address: "A2", value: "South" },

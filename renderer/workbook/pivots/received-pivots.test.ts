@@ -47,7 +47,7 @@ const cache: SmallPart = {
   ),
 };
 
-/** Without totals, under names of its own, and with cups left out by its report filter. */
+/** A pivot table without totals, with a field that has another name, and with a report filter that hides cups. */
 const pivot = (at: number, ref: string): SmallPart => ({
   kind: "pivotTable",
   path: `xl/pivotTables/pivotTable${at}.xml`,
@@ -94,7 +94,7 @@ async function openReceived(bytes: Uint8Array) {
     },
   });
   const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} } as never;
-  /** What somebody does in the dialog to the pivot table at A3. */
+  /** Changes the pivot table at A3 like a person in the dialog. */
   async function edit(change: (layout: PivotLayout) => PivotLayout, source = "A1:D4") {
     const sheet = book.workbook.getSheetBySheetId(report);
     if (!sheet) throw new Error("The report is gone.");
@@ -258,7 +258,7 @@ test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>
   expect(own(cellsOf(saved, report))).toEqual(shown);
   expect(pivotXml(saved)).toContain('colGrandTotals="0"');
 
-  // The file tells of the table that its cells show.
+  // The saved definition matches the visible cells.
   const again = await openReceived(saved.bytes);
   await again.change({ op: "refresh_pivot", sheetId: report });
   expect(own(cellsOf(await again.save(), report))).toEqual(shown);
@@ -360,7 +360,7 @@ test("totals keep their name where the file tells of fewer lines than its cells 
   expect(cellsOf(await book.save(), report)).toMatchObject({ A4: "East", A5: "North", A6: "Total", B6: 8 });
 });
 
-/** As programs write them that tell of no lines: with a cell of their own above the table. */
+/** A pivot table of a program that writes no lines into the definition, and puts an additional cell above the table. */
 function drawnElsewhere(above: string) {
   const content = mainXml(
     "pivotTableDefinition",
@@ -381,7 +381,7 @@ function drawnElsewhere(above: string) {
   );
 }
 
-/** Without lines, and with groups that show no totals. */
+/** A pivot table without lines in its definition, and with groups that have no subtotals. */
 function undrawn(location: string, shown: readonly (readonly (string | number | null)[])[]) {
   const field = (own: string, items: string) =>
     `<pivotField ${own} showAll="0" defaultSubtotal="0">${items}</pivotField>`;
@@ -416,7 +416,7 @@ test("a table whose lines only its cells tell of keeps its form and its words", 
   expect(cellsOf(refreshed, report)).toMatchObject({ B3: "Ware", C4: 30, B5: "Cup", A7: "Total Result", C7: 39 });
   const { path, cachePath } = refreshed.file.sheets[1]!.pivotTables[0]!;
   const { rowLines, forms } = refreshed.readPivotDefinition({ path, cachePath: cachePath ?? "" });
-  // Other programs would lay it out in another way than it is shown, and formulas look for its lines.
+  // The lines are added to the definition, since formulas and other programs need them to find the values.
   expect([rowLines.length, forms?.[0]]).toEqual([4, { compact: true, outline: false, subtotals: "none" }]);
 
   await book.change(

@@ -197,7 +197,7 @@ function withChoiceOf(
   };
 }
 
-/** The record as it reads when its table shows the definition at the location. */
+/** The record after its pivot table was changed to this definition and location. */
 export function recordShowing(
   { rowHiddenItems: _, colHiddenItems: __, pageItems: ___, ...record }: WorkbookPivotAdd,
   definition: WorkbookPivotDefinition,

@@ -13,7 +13,10 @@ import { followCalculation } from "../saving/testing/shown-results.ts";
 
 afterAll(() => void vi.unstubAllGlobals());
 
-/** Numbers 1 to 9 in A. The first formula has a result more than cells, and a total below; the second has too few. */
+/**
+ * Column A has the numbers 1 to 9. The first array formula has one more result than cells, with a total below them. The
+ * second one has fewer results than cells.
+ */
 const rows = Array.from({ length: 9 }, (_, at) => {
   const row = at + 1;
   const cells = [`<c r="A${row}"><v>${row}</v></c>`];
@@ -49,8 +52,8 @@ test("a formula entered for several cells fills these and no others, and they ch
   expect(sheetXml(saved)).not.toContain("cm=");
   expect(cellsOf(saved)).toMatchObject({ B2: 1, B3: 1, B4: "=SUM(B1:B3)" });
 
-  // Moved, it is still the same, also before anything is computed; another formula in the place of all its cells is an
-  // ordinary one.
+  // An array formula still fills its cells after it was moved, even before the next calculation. A normal formula can
+  // replace it if all of its cells are replaced.
   sheet.insertRowsBefore(0, 1);
   sheet.insertRowsBefore(3, 1);
   expect(refused.splice(2)).toHaveLength(1);
@@ -71,7 +74,7 @@ test("a formula entered for several cells fills these and no others, and they ch
   expect(refused).toHaveLength(3);
 });
 
-/** 10 to 30 beside and 2 to 4 above, and a formula that multiplies them. */
+/** A what-if table with 10 to 30 on the left and 2 to 4 above, whose formula multiplies them. */
 const whatIfRows = [
   '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>1</v></c></row>',
   '<row r="3"><c r="B3"><f>A1*B1</f></c><c r="C3"><v>2</v></c><c r="D3"><v>3</v></c><c r="E3"><v>4</v></c></row>',

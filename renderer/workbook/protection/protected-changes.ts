@@ -89,7 +89,7 @@ const PART_OF_ARRAY =
 
 const IN_A_TABLE = "Cells of a table can't be merged. Use cells outside it.";
 
-/** Agents' plans are held up by tables, pivot tables and array formulas alone. */
+/** The texts for people and for agents. Agents' plans are only refused for tables, pivot tables and array formulas. */
 export function refusalTexts(
   state: LazyWorkbook,
   refusal: Refusal,

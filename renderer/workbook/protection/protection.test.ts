@@ -99,7 +99,7 @@ test("whether a cell is locked goes wherever its format goes", async () => {
     sourceRange: sheet.getRange("B1").getRange(),
     targetRange: sheet.getRange("B1:B3").getRange(),
   });
-  // Pasted cells: an unlocked one, and a locked one that replaces an unlocked one.
+  // An unlocked cell is pasted, and a locked one that replaces an unlocked one.
   sheet.getRange("C2").setValue({ v: 1, s: styleOf("B1") });
   sheet.getRange("D2").setValue({ v: 1, s: styleOf("A1") });
   sheet.getRange("B1").setFontWeight("bold");
@@ -122,7 +122,7 @@ test("the cells that may be filled in follow each other, row by row and round", 
     const found = nextUnlockedCell(state, workbook.getWorkbook(), sheet.getSheet(), { row, column }, step);
     return found && `${"ABCDEFGH"[found.column]}${found.row + 1}`;
   };
-  // B1 is open by itself, D by its column but for D4, and F1:F9 by a range.
+  // B1 is unlocked, as are column D except for D4, and the range F1:F9.
   expect([walk(0, 0, 1), walk(0, 1, 1), walk(0, 5, 1), walk(2, 5, 1)]).toEqual(["B1", "D1", "D2", "F4"]);
   expect([walk(0, 3, -1), walk(3, 5, -1)]).toEqual(["B1", "F3"]);
   const last = { row: sheet.getMaxRows() - 1, column: 3 };

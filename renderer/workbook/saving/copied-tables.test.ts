@@ -17,7 +17,7 @@ test("a copied sheet calculates with its own table, under the name that the file
     installFormulaEngine(grid, ref);
     installCopyNames(grid);
   });
-  // An edit that only the journal has.
+  // This formula isn't in the file yet, but only in the journal.
   sheet.getRange("D2").setValue({ f: "=MAX(Sales[Amount])" });
   const copyOf = async (source: typeof sheet) => {
     const before = new Set(workbook.getSheets().map((one) => one.getSheetId()));

@@ -92,7 +92,7 @@ test("a copy of a received chart keeps what no new chart can have, and what was 
   const [original] = shownVisuals(state, "sheet-1");
   const copy = original && asCopied(state, original);
   if (!copy?.chart) throw new Error("The chart can't be copied.");
-  // As the page has read them from the cells: the file has no copy of its own.
+  // The page has read these values from the cells, since the file has no copy of them.
   const series = copy.chart.series.map((one) => ({ ...one, values: [1, 2] }));
   state.editJournal.visualAdds.push({ ...copy, id: "copy", anchor, chart: { ...copy.chart, title: "Mine", series } });
   sheet.insertRows(0, 1);

@@ -97,9 +97,9 @@ test("what is changed while the engine computes is computed once, with all that 
   sheet.getRange("A9").setValue(5000);
   await ended;
   await pause(0);
-  // A page that is held up finds all that waits for it due at once.
+  // Blocks the page for a moment. After that, everything that was waiting is due at once.
   for (const until = performance.now() + 400; performance.now() < until; );
-  // On a busy machine, the first calculation takes so long that the second has been asked for by now.
+  // On a busy machine, the second calculation may have begun already.
   const before = begun;
   sheet.getRange("A10").setValue(1);
   expect(await settleLastEntry(runtime, state)).toBe(true);

@@ -9,7 +9,7 @@ import { savesOf } from "./testing/save-as-people-do.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** As programs write them for "all of the column but its heading". */
+/** Ranges from the second row to the end of the sheet, as programs write them for a column without its heading. */
 const TO_THE_END = `<mergeCells count="2"><mergeCell ref="A1:XFD1"/><mergeCell ref="D3:D1048576"/></mergeCells>
   <conditionalFormatting sqref="B2:B1048576"><cfRule type="expression" priority="1"><formula>B2&gt;3</formula></cfRule>
   </conditionalFormatting><dataValidations count="2">

@@ -50,7 +50,7 @@ test("whatever spills on the page is saved as a spill, with what it shows, and s
   const range = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 3 };
   const arraysIn = ({ readRange }: Awaited<ReturnType<typeof save>>) =>
     readRange({ sheetId: "sheet-1", range }).cells.flatMap(({ arrayRef }) => arrayRef ?? []);
-  // A copy for the time after a crash.
+  // This is the payload for a recovery copy, and the next one that for a save.
   expect(arraysIn(await save())).toEqual(["B1:B2", "C1", "D1", "C2:C3", "D2", "B4:C4"]);
   const saved = await save(true);
   expect(arraysIn(saved)).toEqual(["B1:B2", "C1", "D1", "C2:C3", "D2", "B4:C4"]);

@@ -15,10 +15,13 @@ afterEach(() => vi.unstubAllGlobals());
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 const number = (at: string, value: number) => `<c r="${at}"><v>${value}</v></c>`;
-/** Copied from another workbook, a look is called so. */
+/** The style's name has this form after the table was copied from another workbook. */
 const STYLE = '<tableStyleInfo name="TableStyleMedium2 2" showFirstColumn="1" showRowStripes="1"/>';
 
-/** Stock of two items with a calculated amount and a total, beside what left it, which looks its units up by name. */
+/**
+ * Two tables. The first one has the stock of two items, with a calculated column and a total. The second one has what
+ * was sold, and looks up the units of its items.
+ */
 const TABLES = [
   mainXml(
     "table",

@@ -1,4 +1,4 @@
-/** What was made in a session goes on speaking of the same sheet, also when another one gets its former name. */
+/** References to a sheet stay correct if it is renamed, even if another sheet gets its former name. */
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { expect, test } from "vitest";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../xlsx-runtime/file/index.ts";
@@ -18,7 +18,8 @@ const seriesOf = (valuesRef: string) => [{ name: "a", values: [1, 2], valuesRef,
 const REFERENCE = "Sheet1!$A$1:$A$2";
 
 /**
- * Everything is made on the second sheet, and reads the first. So does the file's own chart, if nothing else is said.
+ * Opens a workbook with objects on the second sheet that refer to the first one. By default, the file's own chart does
+ * so, too.
  */
 async function openBook(valuesRef = REFERENCE): Promise<Book> {
   const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>';

@@ -20,7 +20,7 @@ const NAMES = {
   Twice: "SUM(Data!$C$3:$C$6)*2",
   Nested: "SUM(工资列)+1",
 };
-/** People see them in no list, and formulas use them all the same. */
+/** Hidden names. They are in no list, but formulas can use them. */
 const HIDDEN = ["Column", "Parts"];
 const FORMULAS = ["SUM(工资列)", "SUM(column)", "SUM(Parts)", "Twice+0", "Nested+0"];
 const START = [1111, 18, 1101, 2222, 1112];

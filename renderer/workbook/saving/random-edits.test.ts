@@ -53,7 +53,7 @@ it("a file that was edited at random gives what the page showed", async () => {
   }
 });
 
-/** Without a table, whose headers a save fills in. */
+/** A workbook without tables, since a save adds missing headings to a table. */
 function listBook(): Uint8Array {
   const rows = [1, 2, 3, 4, 5, 6, 7, 8].map(
     (row) =>
@@ -68,7 +68,8 @@ function listBook(): Uint8Array {
 }
 
 /**
- * What people would see without their formulas' results. References come back from a file written a little otherwise.
+ * The contents of all cells without the results of formulas. References are normalised, because the file can have
+ * another spelling of them.
  */
 function contentsOf(workbook: FWorkbook) {
   return workbook.getSheets().map((sheet) => {

@@ -14,7 +14,7 @@ const cell = (address: string, value: string | number, formula?: string) =>
   `<c r="${address}">${formula ? `<f>${formula}</f>` : ""}<v>${value}</v></c>`;
 const row = (number: number, ...cells: string[]) => `<row r="${number}">${cells.join("")}</row>`;
 
-/** One sheet of numbers with formulas below and beside them, and a second that refers to it. */
+/** A sheet with numbers and formulas, and another sheet that refers to it. */
 const BOOK = smallWorkbook([
   {
     name: "Data",
@@ -376,7 +376,7 @@ test("a formula that is entered anew keeps its result in the file, also an error
     const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
     expect(formulaValues).toEqual([{ sheetId: "sheet-1", row: 2, column: 2, value }]);
   }
-  // The engine gives the format with the result, and nobody has chosen one.
+  // The engine has set this format together with the result. It wasn't chosen by a person.
   const cell = { f: "=TODAY()", v: 46385 };
   sheet.getRange("C3").setValue(cell);
   sheet
@@ -392,13 +392,13 @@ test("a long list is saved with all its results", async () => {
   const cells = sheet.getSheet().getCellMatrix();
   const rows = 100_001;
   for (let row = 0; row < rows; row++) cells.setValue(row, 5, { f: "=1+1", v: row });
-  // Sorting has brought it here with the result of its former row.
+  // The formula was sorted to this row, and still has the result of its former row.
   sheet.getRange("C3").setValue({ f: "=A3+B3", v: 1748 });
   cells.setValue(2, 2, { f: "=A3+B3" });
   const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
   expect(formulaValues.filter(({ column }) => column === 5)).toHaveLength(rows);
   expect(formulaValues).toContainEqual({ sheetId: "sheet-1", row: 2, column: 2, value: null });
-  // The host has computed what stood in sight before.
+  // In a large workbook, the host computes the results of the visible cells.
   state.formulaMode = false;
   state.recalc.overlay.set("sheet-1", new Map([[cellKey(7, 5), { formula: "=1+1", value: 1748 }]]));
   const ofLarge = buildSavePayload(runtime, state, { withResults: true }).formulaValues;

@@ -1,4 +1,6 @@
-/** What people may do to a workbook, a save must take: one change too many would keep all others from being saved. */
+/**
+ * A save must accept all changes that people can make. If it refused a single one, none of the changes could be saved.
+ */
 import { expect, test } from "vitest";
 import { cellArea } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../xlsx-runtime/file/index.ts";
@@ -57,7 +59,7 @@ test("a constant in very many cells is one record, beside what else was written 
   put(20_000, 0, "待查");
   const empty = payload();
   state.editJournal.cells.set("sheet-1", cells);
-  // All fits into the save itself.
+  // These edits are few enough to be sent with the save itself, and not in chunks before it.
   const sent = await transferSaveEdits({} as TransferBridge, state, state.editJournal);
   expect([sent.bulkConstantFills?.length, sent.edits.length]).toEqual([3, 1]);
   const { bytes } = await saveWorkbookFile(opened, { ...empty, ...sent });
@@ -74,7 +76,7 @@ test("edits too many for a list are sent ahead, and give the same file", async (
   const formats = [{ numberFormat: "0.00" }, { bold: true }];
   const put = (row: number, column: number, more: Partial<JournalCell>) =>
     cells.set(cellKey(row, column), { row, column, hasValue: true, value: null, styleReset: true, ...more });
-  // The later columns come first, as they do when a list is pasted beside one that is sorted then.
+  // The later columns are edited first, as when a list is pasted beside another one, which is sorted afterwards.
   for (const columns of [
     [2, 3],
     [0, 1],

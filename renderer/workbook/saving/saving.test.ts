@@ -279,7 +279,7 @@ test("a crash costs a few seconds of work, whether the typing pauses or not", as
     if (second >= 4) expect(Number(/\d+/.exec(String(copied?.value))?.[0])).toBeGreaterThanOrEqual(second - 4);
   }
   writeRecoveryCopy.mockClear();
-  // A slow one is followed by a longer rest, however the person types.
+  // After a slow copy, the next one is delayed longer, even if the person goes on typing.
   writeRecoveryCopy.mockImplementationOnce(async () => void vi.setSystemTime(Date.now() + 2000));
   for (let second = 0; writeRecoveryCopy.mock.calls.length === 0; second++) await typeFor(`slow ${second}`, 1000);
   for (let second = 0; second < 5; second++) await typeFor(`resting ${second}`, 1000);
@@ -314,7 +314,7 @@ test("a save that takes long keeps no work from the copies for the time after a 
   expect(written).toEqual([["before", "meanwhile"]]);
   chosen.resolve();
   expect(await saved).toBe(true);
-  // The host gives up what it had when the save is done.
+  // The host deletes its recovery copy after a save, so the later changes are written again.
   await vi.advanceTimersByTimeAsync(5000);
   expect(written.slice(1)).toEqual([["meanwhile"]]);
   copies.end();

@@ -35,7 +35,7 @@ const BOOK = smallWorkbook([
 ]);
 const sheetId = "sheet-1";
 
-/** What people would miss in a file. */
+/** The visible content of the file, by which the states before and after are compared. */
 function contentOf(opened: OpenedWorkbook) {
   return opened.file.sheets.map(({ id, name, tables, pivotTables, sparklines = [], pageSetup = {} }) => {
     const { merges, rows, hyperlinks } = windowOf(opened, id);
@@ -51,7 +51,7 @@ function contentOf(opened: OpenedWorkbook) {
       orientation: pageSetup.orientation ?? "portrait",
       visuals: opened.file.visuals
         .filter((visual) => visual.sheetId === id)
-        // What comes back lies on top.
+        // Restored objects are in front of the others, so the order is ignored.
         .sort((one, other) => (one.kind < other.kind ? -1 : 1))
         .map(({ kind, anchor, chart, text: words }) => [kind, anchor, chart?.title, chart?.legend, words]),
     };
@@ -69,10 +69,10 @@ async function openBook(bytes: Uint8Array, teach?: typeof installFormulaEngine) 
   const latest = () => openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
   return {
     ...book,
-    /** Of the file as it was last saved. */
+    /** The text of a part in the last saved file. */
     part: async (path: string) => (await latest()).package.parts.text(path),
     file: () => host.saved.at(-1) ?? bytes,
-    /** What the file holds then. `meanwhile` is done while the host writes it. */
+    /** Saves, and returns the content of the file. `meanwhile` runs while the host writes. */
     async save(meanwhile?: () => unknown) {
       const { saveWorkbookHandoff: write } = host.answers;
       const saveWorkbookHandoff = async (...request: never[]) => {
@@ -356,7 +356,7 @@ test("a removed sheet comes back with all that lies over its cells, also what no
   await book.change({ op: "delete_sheet", ...place });
   const after = await book.save();
   expect(after).toHaveLength(1);
-  // Takes the places in the file that the sheet's own parts had.
+  // These objects get the paths that the deleted sheet's parts had in the file.
   await book.change({ ...SHAPE, sheetId }, { op: "add_table", sheetId, range: "A1:A2", name: "Other" });
   await book.save();
   await book.runtime.api.undo();

@@ -122,7 +122,7 @@ test("a list that is filtered by some of its columns has all of them, also where
     ["b", "Bob", "022", 7],
   ]);
   for (const merged of ["L12:L13", "M12:N12", "O12:O13"]) sheet.getRange(merged).merge();
-  // Its last two records were emptied.
+  // The last two rows of the filter's range are empty.
   const filter = sheet.getRange("M13:N17").createFilter();
   const range = sheet.getRange("M14");
   const target = {

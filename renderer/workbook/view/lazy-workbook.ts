@@ -23,7 +23,7 @@ interface FilterOrigin {
   readonly range: CellArea;
 }
 
-/** What grew with the cells that an agent wrote next to it: a table, or a total's cell. The agent is told of it. */
+/** A table or a total that was extended because an agent wrote cells next to it. The agent is told about it. */
 export type GrownWithPlan = { readonly table: string } | EarlierArea;
 
 export interface PageBreaks {
@@ -60,9 +60,12 @@ export interface LazyWorkbook {
     /** Whether the file was saved without the results of some formulas. */
     lacksResults: boolean;
   };
-  /** What grew with the latest plan. */
+  /** The tables and totals that the latest plan has extended. */
   readonly grownWithPlan: GrownWithPlan[];
-  /** Where the latest plan has added records: its new cells, and those over the totals of tables. */
+  /**
+   * The areas in which the latest plan has added records, including those that were inserted above the totals of
+   * tables.
+   */
   readonly addedWithPlan: EarlierArea[];
   readonly editJournal: EditJournal;
   readonly lease: LeaseRecord;

@@ -155,8 +155,8 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     gridElement: () => host,
     focusGrid: () => focusGrid(host),
   });
-  // The title is only set if it has changed. The store changes with each edit, and setting the title always notifies the
-  // host. Recovered work is told from the file on disk, which a conversation may have open too.
+  // The title is only set if it has changed, since this always notifies the host, and the store changes with each edit.
+  // Recovered work has a title of its own, because the file itself may be open in a conversation.
   useWindow.subscribe(({ fileName, isRestored }, before) => {
     if (!fileName || (fileName === before.fileName && isRestored === before.isRestored)) return;
     document.title = isRestored ? t.recovered({ name: fileName }) : fileName;

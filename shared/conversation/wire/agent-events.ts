@@ -19,7 +19,7 @@ const AgentEventHeadSchema = z.object({
   messageId: z.string(),
   /** The event's number within the message, from 1 and without gaps. */
   seq: z.number(),
-  /** Increases whenever the type changes. */
+  /** Events of different types never have the same time, since the page sorts them by it. */
   timestamp: z.number(),
 });
 

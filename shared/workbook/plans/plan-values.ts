@@ -35,7 +35,7 @@ export const cellAddressSchema = z
   .regex(ADDRESS)
   .refine(withinGrid, "Address is outside the worksheet grid (XFD1048576)");
 
-/** As agents read: in the right form, and perhaps outside the grid. */
+/** Ranges and addresses for reading. They only need the right form, and can be outside the grid. */
 export const readRangeSchema = z.string().trim().regex(RANGE, { error: "invalid range", abort: true });
 export const readAddressSchema = z
   .string()

@@ -4,7 +4,7 @@ import { buildCaptionControlProps, buildMorphDataControlProps } from "./control-
 import { readVbaModuleRecords } from "./modules.ts";
 
 const bytes = (text: string) => new TextEncoder().encode(text);
-/** No three of its bytes come twice. */
+/** Data that can't be compressed, since no sequence of three bytes is repeated. */
 const noise = Uint8Array.from({ length: 4096 }, (_, at) => (at % 2 ? at >> 5 : (at * 7) >> 1));
 
 test.each([

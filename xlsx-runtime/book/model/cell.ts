@@ -31,7 +31,7 @@ export interface CellComment {
 export interface CellHyperlink {
   /** An address, for a link that leads out of the workbook. */
   readonly target?: string;
-  /** A place, in the workbook or in what the address names. */
+  /** A place in the workbook, or in the document at `target`. */
   readonly location?: string;
   readonly tooltip?: string;
   readonly display?: string;

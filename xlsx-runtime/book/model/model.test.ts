@@ -21,7 +21,7 @@ it("moves cells, sizes and merges with rows and columns", () => {
     [1, 2],
   ]);
   sheet.merge(3, 1, 4, 2).deleteRows(3, 2);
-  // What reaches into the removed rows keeps the rest.
+  // A merged cell that is only partly in the removed rows keeps its other rows.
   expect(sheet.merges.map(({ startRow, endRow }) => [startRow, endRow])).toEqual([
     [3, 5],
     [1, 2],

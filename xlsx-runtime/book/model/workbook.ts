@@ -98,7 +98,7 @@ export class Workbook {
   customProperties: readonly CustomProperty[] = [];
   /** Keeps people from adding, removing and moving sheets. */
   structureLock?: { readonly passwordHash?: string };
-  /** The font of what has none of its own. Column widths are counted in its digits. */
+  /** The font of cells without an own font. The unit of column widths is the width of its digits. */
   defaultFont?: CellFont;
   /** A theme's part, for colours that name it. */
   themeXml?: string;
@@ -140,7 +140,7 @@ export class Workbook {
     this._activeTabIndex = index;
   }
 
-  /** Cells, merges, columns and page setup. Whatever else the source has stays its own. */
+  /** Copies the cells, merges, columns and page setup of a sheet to a new one, and nothing else. */
   copySheet(sourceName: string, newName: string): Worksheet {
     const source = this.getSheet(sourceName);
     if (!source) throw new Error(`Sheet "${sourceName}" not found`);

@@ -36,7 +36,7 @@ export interface WorksheetOptions {
   defaultRowHeight?: number;
   /** Whether the default height was set explicitly, instead of following from the font. */
   hasOwnRowHeight?: boolean;
-  /** Outlines have their sums above or to the left of what they sum up. */
+  /** Whether the totals of grouped rows are above them. */
   summaryAbove?: boolean;
   summaryLeft?: boolean;
 }
@@ -98,7 +98,7 @@ export class Worksheet {
     this.options = { ...options, name };
   }
 
-  /** A cell that wasn't there is made, so that what is written into it stays. */
+  /** Returns a cell, and creates it if necessary, so that its fields can be set. */
   getCell(row: number, col: number): Cell {
     return getOrCreate(this.#row(row), col, () => ({}));
   }

@@ -23,7 +23,7 @@ export const OLE_SHAPE_TYPE = xmlTag(
   '<v:stroke joinstyle="miter"/><v:path o:extrusionok="f" gradientshapeok="t" o:connecttype="rect"/><o:lock v:ext="edit" aspectratio="t"/>',
 );
 
-/** `picture` is the drawing's link to what the object looks like. */
+/** `picture` is the id of the drawing's relationship to the picture that the object shows. */
 export function oleShapeXml({ from, to }: OleObject, id: number, order: number, picture: string): string {
   const data = `<x:SizeWithCells/>${textTag("x:Anchor", vmlAnchor(from, to))}<x:CF>Pict</x:CF><x:AutoPict/>`;
   return xmlTag(

@@ -15,7 +15,7 @@ export interface BookPart {
 
 export const officeType = (name: string) => `application/vnd.openxmlformats-officedocument.${name}+xml`;
 
-/** The parts of a new package, and what links them. */
+/** The parts of a new package, and the relationships between them. */
 export class PackageParts {
   readonly #parts = new Map<string, string | Uint8Array>();
   readonly #types: [path: string, type: string][] = [];

@@ -15,7 +15,10 @@ export interface PartLink {
 
 const PROLOG_BYTES = 4096;
 
-/** A file's archive. Who opens it says how its entries are inflated: pages can't do that as other processes do. */
+/**
+ * The archive of a workbook. It has the functions for decompressing its entries, since these are different in pages and
+ * in other processes.
+ */
 export interface WorkbookArchive {
   readonly entries: ReadonlyMap<string, ListedEntry>;
   readonly inflate: (entry: ListedEntry) => Promise<Uint8Array>;

@@ -1,4 +1,4 @@
-/** What only other programs make, and a save must keep sound. */
+/** Saves keep the parts that only other programs write. */
 import { expect, test } from "vitest";
 import type { WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import { EVERYTHING } from "../../testing/full-workbook.ts";

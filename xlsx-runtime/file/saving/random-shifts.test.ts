@@ -16,7 +16,10 @@ import { openWorkbookBytes } from "../index.ts";
 const sheetId = "sheet-1";
 const SEEDS = (process.env.QUORVEL_WORKBOOK_SEEDS ?? "20240,77").split(",").map(Number);
 
-/** The results of formulas, and the values under the things of the first sheet. */
+/**
+ * The results of all formulas, and the values of the cells to which tables, rules, names and drawings of the first
+ * sheet belong.
+ */
 async function findings(bytes: Uint8Array) {
   const book = await openWorkbookBytes(bytes, "a.xlsx");
   const { sheets, visuals, definedNames } = book.file;
@@ -47,7 +50,8 @@ function randomOps(seed: number): WorkbookStructuralOp[] {
     state = (state * 48_271) % 2_147_483_647;
     return state % limit;
   };
-  // A row that leaves a range leaves its sum, so rows move only between the table's first and last row of data.
+  // If a row was moved out of a range, the range's total would change. So rows are only moved between the first and the
+  // last row of the table.
   let [first, last] = [1, 3];
   return Array.from({ length: 24 }, (_, at) => {
     const [index, count] = [below(last + 3), 1 + below(2)];

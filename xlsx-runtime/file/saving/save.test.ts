@@ -320,7 +320,7 @@ test("columns that change places take the names of their table along", async () 
   });
   expect(cellsOf(saved)).toMatchObject({ A1: "City", B1: "Tax", C1: "Net", C2: 10, F1: "=SUM(Sales[Net])" });
   expect(saved.file.sheets[0]?.tables).toMatchObject([{ columns: ["City", "Tax", "Net"] }]);
-  // Other programs take cells for damaged that don't come in order.
+  // Other programs regard a file as damaged if the cells of a row aren't in order.
   expect(sheetXml(saved)).toMatch(/ r="A2".* r="B2".* r="C2"/s);
 });
 
@@ -564,7 +564,7 @@ test("a highlight is saved with its borders", async () => {
 });
 
 test("a validation keeps its XML when it applies elsewhere, or when nobody can show it", async () => {
-  // Longer than we would write it.
+  // Our own saves would never write such a long list.
   const items = "item,".repeat(60);
   const list = `<dataValidation type="list" operator="equal" imeMode="off" sqref="B2:B4"><formula1>"${items}"</formula1>`;
   const odd = '<dataValidation type="unheard" sqref="C1"/>';
@@ -591,7 +591,7 @@ test("boxes to tick are formats in the file, and those of no others change", asy
   expect(boxesOf(boxes)).toEqual([["checkbox", [area("B2:B4"), area("C3:C1048576")]]]);
   expect(boxes.file.styles.filter(({ bold }) => bold)).toHaveLength(2);
 
-  // A cell that gets another format, as in a sorted list, is still one.
+  // A cell remains a checkbox if its format is replaced, as when a list is sorted.
   const sorted = await savedAndReopened(boxes, { edits: [{ ...editOf("B2", false), styleReset: true }] });
   expect(boxesOf(sorted)).toEqual(boxesOf(boxes));
   const moved = await savedAndReopened(boxes, {
@@ -632,7 +632,7 @@ test("formulas follow each change of columns once, also where a table loses one 
 
 test.each<[string, Partial<WorkbookSavePayload>, string]>([
   ["is called otherwise", { edits: [editOf("B1", "Due")] }, "SUM(Sales[Due])"],
-  // Rows that come in above it take the formula to another place.
+  // The inserted rows move the formula to another address.
   [
     "is gone",
     {

@@ -3,7 +3,7 @@ import { openWorkbookBytes } from "../../file/index.ts";
 import { recalculate } from "../../sidecar/recalculation/recalculate.ts";
 import { smallWorkbook } from "../../testing/small-workbook.ts";
 
-/** Labels that lists are summed by. Some are numbers or days when they are typed. */
+/** Labels that are used as criteria. Some of them would become numbers or dates if they were typed into a cell. */
 const LABELS = [
   "2026-01",
   "2026/2",

@@ -54,7 +54,7 @@ test("a running count counts equal entries up to its own row, as the short one d
     },
   );
   const counts = (from: number) => cells.slice(from, from + 5).map(({ formatted }) => Number(formatted));
-  // Twice "ab" in each six, once each of the others; the pattern "x*" finds only itself.
+  // Of six rows, two contain "ab", and each other text occurs once. The pattern "x*" only matches itself.
   expect(counts(24)).toEqual([9, 5, 10, 5, 5]);
   expect(counts(114)).toEqual([39, 20, 40, 20, 20]);
 });

@@ -52,7 +52,7 @@ function said(text: string, isError = false): CallToolResult {
   return { content: [{ type: "text", text }], ...(isError && { isError }) };
 }
 
-/** Values of cells are numbers in JSON. Those that have lost digits are told as texts, since JSON would invent some. */
+/** Converts a result to JSON. Numbers that have lost digits are written as texts, since JSON would add wrong digits. */
 function textOf(result: unknown): string {
   if (typeof result === "string") return result;
   const told = (_: string, value: unknown) =>

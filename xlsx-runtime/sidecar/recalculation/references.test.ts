@@ -39,7 +39,7 @@ test.each([
   ["='Q''s'!Twice", "=(Sums!$A$2*2)"],
   ["=Both*2", "=(Sums!$A$1+'Q''s'!$D$3:$D$5)*2"],
   ["=ROWS(sales)*SUM('Q''s:Sums'!B1)", "=ROWS('Q''s'!$B$3:$D$5)*SUM('Q''s'!B1,Sums!B1)"],
-  // All that they add up.
+  // All cells that SUMIF adds up, even if the sum range is given by a single cell.
   [
     "=SUMIF($A$1:$A$9,IF(AVERAGEIF(C1:C4,\"a,)\",D1)>1,\"x\"),'Q''s'!$B2)",
     "=SUMIF($A$1:$A$9,IF(AVERAGEIF(C1:C4,\"a,)\",D1:D4)>1,\"x\"),'Q''s'!$B2:$B10)",
@@ -67,7 +67,7 @@ test("the copies of a formula in the rows below read the areas that their own te
 test("a name may mean another thing on its sheet, and a span of sheets means all of them", () => {
   const meaningOf = (formula: string) => references.meaningOf({ sheetId: "sheet-1", row: 0, column: 0, formula });
   expect(meaningOf("=Rate").areas).toEqual([{ sheetId: "sheet-2", area: area("A2") }]);
-  // What a name of the workbook means is the same on all of them.
+  // A name that belongs to the workbook has the same meaning on all sheets.
   expect(meaningOf("=Both").formula).toBe("=(Sums!$A$1+'Q''s'!$D$3:$D$5)");
   expect(meaningOf("=SUM('Q''s:Sums'!B1)").areas.map(({ sheetId }) => sheetId)).toEqual(["sheet-1", "sheet-2"]);
 });

@@ -9,8 +9,8 @@ import { changesWithDay, type SeenCells, seenCells } from "../seen-cells.ts";
 import { sheetLines } from "./sheet-lines.ts";
 
 /**
- * The length from which on the list says where each sheet begins. Models read long texts in parts, and can continue
- * with any sheet.
+ * The minimum length of a text whose list of sheets says where each sheet begins. Models read long texts in parts, and
+ * can continue with any sheet.
  */
 const LONG_TEXT = 20_000;
 const BETWEEN = "\n\n";

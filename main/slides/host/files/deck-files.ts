@@ -44,7 +44,7 @@ export async function pickDeck(host: SlidesHost, owner?: DesktopWindow, defaultP
   return undefined;
 }
 
-/** The folder in which an editor's file pickers start: that of its deck, or the usual one if the deck has none. */
+/** The path at which a file picker starts: in the deck's folder, or in the default one if the deck has no folder yet. */
 export function besideDeck({ file }: Editor, name = ""): string {
   return file.untitled ? basename(name) : join(dirname(file.path), basename(name));
 }

@@ -39,9 +39,7 @@ export interface ResourceIngressJob {
   /** The port from which the data comes. Absent for data of the main process itself. */
   readonly port?: BridgePort;
   readonly resources: { readonly path: string; readonly size: number; readonly hash: string }[];
-  /**
-   * The directory for the files. It is created after the admission, from which on the job counts towards the limits.
-   */
+  /** The directory for the files. It is created when the job is admitted, and then counts towards the limits. */
   readonly directory: string;
   state: "receiving" | "admitting" | "ready" | "leased" | "ended";
   totalWritten: number;

@@ -1,6 +1,6 @@
 /**
- * Stops the host: in order, which a person can refuse until every workbook has agreed, or after the browser has
- * crashed.
+ * Stops the host, either regularly or after a crash of the browser. People can refuse a regular stop until all
+ * workbooks have agreed.
  */
 import { ended } from "../../../../shared/index.ts";
 import type { CloseDecision } from "../../../../xlsx-runtime/host/index.ts";

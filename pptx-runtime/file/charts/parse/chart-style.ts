@@ -33,7 +33,7 @@ const DEFAULT_THIN_LINE = 9525;
 const GREYS = [0.885, 0.55, 0.78, 0.925, 0.7, 0.3];
 /** The greatest share of black or white that is mixed into a colour's variants. */
 const MAX_MIX = 0.7;
-/** The number of marks from which on colours repeat. */
+/** If there are more marks than this, the colours repeat. */
 const MAX_COLORS = 240;
 
 type StyleLook = Pick<ChartModel, "series" | "themePalette" | "seriesLinePt" | "seriesMarkerPt">;

@@ -88,7 +88,7 @@ export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | un
 export const TRANSPARENT = "#00000000";
 const NO_BORDER: ChartBorder = { color: TRANSPARENT, widthEmu: 0 };
 
-/** Like `borderOf`, but a border that is switched off is answered as an invisible one, which prevents a default. */
+/** Like `borderOf`, but returns an invisible border for one that is switched off, so that it doesn't get a default. */
 export function statedBorderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
   return isSwitchedOff(outlineOf(owner)) ? NO_BORDER : borderOf(owner, theme);
 }

@@ -25,7 +25,7 @@ export type NewChartKind = (typeof NEW_CHART_KINDS)[number];
 
 const USUAL_PAGE_CY = 6_858_000;
 
-/** The size of a page relative to the usual one, for which the usual sizes of text and lines are meant. */
+/** The size of a page relative to the usual one. Default sizes of text and lines are multiplied by it. */
 export function pageScale({ cx, cy }: Pick<EmuRect, "cx" | "cy">): number {
   return Math.min(cx, cy) / USUAL_PAGE_CY;
 }

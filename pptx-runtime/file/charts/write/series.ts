@@ -74,7 +74,7 @@ function serFillXml(chart: NewChartContent, index: number): string {
   return chartTag("spPr", fill, isStroked ? xmlTag("a:ln", { w: Math.round(lineScale * LINE_WIDTH_EMU) }, fill) : "");
 }
 
-/** The markers of a line on a page of another size than the usual one, whose markers are automatic. */
+/** The markers of a line. On a page of the usual size, they are automatic. */
 function markerXml({ lineScale = 1 }: NewChartContent): string {
   const size = clamp(Math.round(lineScale * MARKER_PT), MIN_MARKER_PT, MAX_MARKER_PT);
   return size === MARKER_PT ? "" : chartTag("marker", settingsXml({ size }));

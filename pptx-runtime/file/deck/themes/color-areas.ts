@@ -10,15 +10,17 @@ interface Area {
 }
 
 const OPAQUE_LENGTH = 7;
-/** The share of a page from which on a shape is its ground. */
+/** A shape that covers at least this share of the page is its background. */
 const WHOLE_PAGE = 0.9;
-/** What the ground that most pages have counts: it is their paper, and people call a deck by the colours on it. */
+/**
+ * The weight of the background that most pages have. It is low, because people name a deck's colour by what is on it.
+ */
 const PAPER = 0.01;
-/** The width of a usual letter, in ems. */
+/** The usual width of a letter, in ems. */
 const LETTER = 0.5;
-/** The size of text that states none, in points. */
+/** The size of text without an own size, in points. */
 const USUAL_PT = 18;
-/** The share of a chart that its bars or slices cover. */
+/** The share of a chart's area that its bars or slices cover. */
 const MARKS = 0.25;
 
 /** The area that each colour covers, in pages. */
@@ -99,7 +101,7 @@ function colorsOf(fill: FillModel | undefined): string[] {
   }
 }
 
-/** The areas that the words cover, with the ground between their letters. */
+/** The areas of the texts, including the background between the letters. */
 function written(text: TextBodyModel | undefined, scale: number): Area[] {
   const runs = text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? [];
   return runs.flatMap(({ color, text: { length }, fontSize = USUAL_PT }) =>

@@ -46,9 +46,11 @@ const KIN = 20;
 const HOME = 25;
 /** In degrees: a colour with a hue this close to one of the theme's gets that one. */
 const ALIKE = 35;
-/** A colour with this many times the chroma of another, such as orange beside brown, isn't alike. */
+/**
+ * A colour isn't replaced by a similar hue with much less chroma, such as orange by brown. This is the maximum ratio.
+ */
 const MUTED = 3;
-/** In degrees: the difference from which on a hue looks like another one, such as a greenish blue. */
+/** In degrees: the minimum difference at which a hue looks like another one, as a greenish blue does. */
 const SEEN_SHIFT = 15;
 /** The greatest differences between theme colours that are shades of one colour, in degrees and in saturation. */
 const FAMILY = { hue: 18, saturation: 0.3 };
@@ -74,13 +76,13 @@ const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
  * has colours with `louder` times their chroma. They stay muted, so that they don't compete with the strong ones.
  */
 const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
-/** How far the main colour may move to the luminance of the theme's, the most first. */
+/** How far the main colour is moved to the luminance of the theme's colour. The first possible value is used. */
 const SHIFTS = [1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3, 0.2, 0.1];
 /** The luminance that is added to both colours in a contrast. */
 const DIMMEST = 0.05;
 /** The greatest contrast between two shades that people call by the same name, such as "yellow". */
 const SAME_NAME = 1.6;
-/** The area in pages that a colour counts for which is on no page, but in a layout. */
+/** The area in pages of a colour that only occurs in layouts. */
 const UNSEEN = 0.0001;
 const STEPS = 12;
 /**
@@ -88,9 +90,12 @@ const STEPS = 12;
  * fills, text is dark. From `faint` on, a fill hardly stands out from white paper.
  */
 const GROUND = { easy: 0.16, white: 0.4, faint: 0.7 };
-/** By which contrasts a colour may become lighter or darker where no hue tells it apart. */
+/**
+ * If no hue can be told apart from the neighbouring colours, the colour becomes lighter or darker by one of these
+ * contrasts.
+ */
 const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
-/** The same for tints as pale as `TINTED.pale`, which have to stay faint. */
+/** The same contrasts for colours that are at least as light as `TINTED.pale`, and must stay light. */
 const PALE_STEPS = [1 / 1.08, 1 / 1.16];
 
 /** The theme colours that are shades of one colour, with their slots. */
@@ -138,50 +143,83 @@ export function movedPalette(
   const homes = families.filter(([first]) => first && hueGap(first[1], colors.accent1 ?? first[1]) <= HOME);
   const lights = lightsToward(main, families[0]);
   for (const color of [...main, ...others.flat()]) {
-    const isMain = main.includes(color);
     const beside = new Set([...fixed.keys(), ...sides.flatMap((side) => (side.has(color) ? [...side] : []))]);
     const light = lights.get(color) ?? luminance(color) ?? 0;
-    const choiceAt = (family: Family, at = light) => {
-      const shade = shadeAt(at, family);
-      const sharers = [...placed].flatMap(([other, now]) => (now.family === family ? other : []));
-      const isOwn =
-        sharers.some((other) => areKin(color, other)) ||
-        (hueGap(color, shade.color) <= (sharers.length > 0 ? KIN : ALIKE) &&
-          MUTED * chromaOf(shade.color) >= chromaOf(color));
-      const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
-      const clarity = clarityOf(shade.color, color, beside, placed);
-      return {
-        family,
-        shade,
-        clarity,
-        isOwn,
-        isClear: clarity >= least && (isOwn || isMain || isNatural(family, at)),
-        shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
-      };
-    };
-    const eligible = isMain ? homes : families.filter((family) => !isReversed(color, family));
-    const choicesAmong = (some: readonly Family[]) =>
-      some
-        .map((family) => choiceAt(family))
-        .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
-    const choices = choicesAmong(eligible);
-    const isPale = hslOf(color)[2] > TINTED.pale;
-    const steps = isPale ? PALE_STEPS : STEPS_APART;
-    const stepped = () => stepsFrom(light, steps).flatMap((at) => eligible.map((family) => choiceAt(family, at)));
-    const elsewhere = () => (isMain && !isPale ? choicesAmong(families) : []);
-    const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped(), ...elsewhere()];
-    const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
-    const choice =
-      all.find((one) => one.isClear) ??
-      (clearest && (isPale || isMain || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined);
+    const choice = bestChoice({ color, light, beside, placed, isMain: main.includes(color) }, families, homes);
     place(color, choice?.shade, choice?.family);
   }
   return moved;
 }
 
+/** A colour that needs a new one. */
+interface Sought {
+  readonly color: string;
+  /** The luminance that the new colour should have. */
+  readonly light: number;
+  /** The old colours from which it must be told apart. */
+  readonly beside: ReadonlySet<string>;
+  /** The new colours that were chosen so far, by the old ones. */
+  readonly placed: ReadonlyMap<string, Placed>;
+  readonly isMain: boolean;
+}
+
+/** A possible new colour. */
+interface Choice {
+  readonly family: Family;
+  readonly shade: Shade;
+  readonly clarity: number;
+  /** Whether similar colours have this hue already, or the old colour is similar to it. */
+  readonly isOwn: boolean;
+  readonly isClear: boolean;
+  /** How much the hue changes, in steps that people notice. */
+  readonly shift: number;
+}
+
+/** Chooses the new colour. If no hue is clear enough, other luminances are tried. Undefined if the old colour stays. */
+function bestChoice(sought: Sought, families: readonly Family[], homes: readonly Family[]): Choice | undefined {
+  const { color, light, isMain } = sought;
+  const eligible = isMain ? homes : families.filter((family) => !isReversed(color, family));
+  const choicesAmong = (some: readonly Family[]) =>
+    some
+      .map((family) => choiceOf(sought, family))
+      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
+  const choices = choicesAmong(eligible);
+  const isPale = hslOf(color)[2] > TINTED.pale;
+  const stepped = () =>
+    stepsFrom(light, isPale ? PALE_STEPS : STEPS_APART).flatMap((at) =>
+      eligible.map((family) => choiceOf(sought, family, at)),
+    );
+  const elsewhere = () => (isMain && !isPale ? choicesAmong(families) : []);
+  const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped(), ...elsewhere()];
+  const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
+  return (
+    all.find((one) => one.isClear) ??
+    (clearest && (isPale || isMain || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined)
+  );
+}
+
+function choiceOf({ color, light, beside, placed, isMain }: Sought, family: Family, at = light): Choice {
+  const shade = shadeAt(at, family);
+  const sharers = [...placed].flatMap(([other, now]) => (now.family === family ? other : []));
+  const isOwn =
+    sharers.some((other) => areKin(color, other)) ||
+    (hueGap(color, shade.color) <= (sharers.length > 0 ? KIN : ALIKE) &&
+      MUTED * chromaOf(shade.color) >= chromaOf(color));
+  const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
+  const clarity = clarityOf(shade.color, color, beside, placed);
+  return {
+    family,
+    shade,
+    clarity,
+    isOwn,
+    isClear: clarity >= least && (isOwn || isMain || isNatural(family, at)),
+    shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
+  };
+}
+
 /**
- * The luminances of the main hue's colours, by these colours. The most frequent one becomes as light as the theme's
- * colour, as far as text on all of them can still be read, and the others keep their order.
+ * The new luminances of the main hue's colours. The most frequent colour gets the luminance of the theme's colour, as
+ * far as text on all of them can still be read. The others keep their order.
  */
 function lightsToward(main: readonly string[], family: Family | undefined): Map<string, number> {
   const strong = main.find((color) => hslOf(color)[2] <= TINTED.pale) ?? "";
@@ -213,7 +251,7 @@ function lightOf(level: number): number {
   return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
 }
 
-/** Moves a level as `from` moves `to`, while black and white stay. */
+/** Moves a level in the same way as `from` is moved to `to`. Black and white don't change. */
 function bent(level: number, from: number, to: number): number {
   return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
 }
@@ -268,13 +306,13 @@ function familiesOf(colors: Scheme["colors"]): Family[] {
   return families;
 }
 
-/** Whether a warning in red would become an all-clear in green or the like. */
+/** Whether the new colour would have the opposite meaning, as green instead of red. */
 function isReversed(color: string, [first]: Family): boolean {
   const greens = { from: GOOD.from, to: GOOD.to + KIN };
   return hasHueIn(hslOf(color), BAD) && first !== undefined && hasHueIn(hslOf(first[1]), greens);
 }
 
-/** Whether a family still looks like itself when it is as dark as this. Yellow, for example, would be brown. */
+/** Whether a theme colour still looks like itself with this luminance. A dark yellow, for example, is brown. */
 function isNatural(family: Family, light: number): boolean {
   return family.some(([, own]) => (luminance(own) ?? 0) <= light || contrastRatio(own, light) <= SAME_NAME);
 }
@@ -283,7 +321,7 @@ function isTinted(color: string): boolean {
   return chromaOf(color) >= (hslOf(color)[2] > TINTED.pale ? TINTED.paleChroma : TINTED.chroma);
 }
 
-/** Whether people see shades of one colour. Dark and muted colours look alike even if their hues are further apart. */
+/** Whether two colours look like shades of one colour. For dark and muted colours, their hues can differ more. */
 function areKin(one: string, other: string): boolean {
   const gap = hueGap(one, other);
   return gap <= KIN || (gap <= ALIKE && colorDistance(one, other) < APART.distance);
@@ -298,7 +336,7 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** The other luminances on which the same text can be read. */
+/** Other luminances with which the text on the colour can still be read. */
 function stepsFrom(light: number, steps: readonly number[]): number[] {
   return steps
     .map((by) => by * (light + DIMMEST) - DIMMEST)
@@ -315,7 +353,7 @@ function shadeAt(light: number, family: Family): Shade {
   return atLight(slot, hue, saturation, light);
 }
 
-/** A grey or muted colour in the new theme, unless the theme says nothing about it. */
+/** A grey or muted colour in the new theme. Undefined if the theme has no colour for it. */
 function greyOf({ dk1, accent1 }: Scheme["colors"], color: string): Shade | undefined {
   const slot = dk1 ? "dk1" : "accent1";
   const tint = dk1 ?? (isTinted(color) ? accent1 : undefined);

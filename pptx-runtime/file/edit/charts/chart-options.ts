@@ -121,7 +121,7 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
 
 const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];
 
-/** How far the sum of rounded shares can be from the whole, as a part of it. */
+/** The maximum rounding error of a sum of shares. */
 const ROUNDED = 0.02;
 
 const isPie = (kind: NewChartKind | undefined) => kind !== undefined && PIE_KINDS.includes(kind);
@@ -146,8 +146,8 @@ function withSharesAsPercentages(chart: ChartModel, patch: ChartEditPatch): Char
 }
 
 /**
- * Whether the points keep their colours. Lines and areas have a single one, and the slices of several rings have the
- * same colours, which wouldn't tell the series of other charts apart.
+ * Whether the colours of single points are kept in another kind of chart. Lines and areas have a single colour. The
+ * rings of a doughnut chart have the same colours, so they couldn't be told apart in other charts.
  */
 function keepsPointColors(chart: ChartModel, kind: NewChartKind, patch: ChartEditPatch): boolean {
   const before = writtenKind(chart);
@@ -155,7 +155,10 @@ function keepsPointColors(chart: ChartModel, kind: NewChartKind, patch: ChartEdi
   return kind.startsWith("bar") && (!isPie(before) || (chart.series.length === 1 && !patch.colorScheme));
 }
 
-/** The colours of a pie's series in another chart, whose legend then has colours that are in the chart. */
+/**
+ * The colours of the series if a pie becomes another kind of chart. They are those of the slices, so that the legend
+ * shows colours of the chart.
+ */
 function colorsOfSlices({ seriesColors, pointColors }: ChartElementData): (string | undefined)[] {
   return seriesColors.map((color, index) => pointColors[0]?.[index] ?? color);
 }

@@ -93,8 +93,8 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
 }
 
 /**
- * The row that a new one between two others looks like: the one whose cells are more like those below the header. A
- * header or a total has a look of its own. If both rows are as usual, it is the one at `index`.
+ * The row whose format is copied for a new row between two others. A header or a total isn't copied: it is the row
+ * whose cells are more similar to those below the header, or else the one at `index`.
  */
 function usualRow(tableXml: string, index: number, other: number): number {
   const rows = cellXmls(tableXml);

@@ -22,7 +22,10 @@ export interface ParagraphFormatPatch {
 }
 
 const BULLET_HANG_EMU = 228600;
-/** In ems: the narrowest hanging indent with which a number doesn't touch its words, and the usual one. */
+/**
+ * The hanging indents of numbered lists in ems: the minimum, at which a number doesn't touch the text, and the usual
+ * one.
+ */
 const NUMBER_HANG = { least: 1.2, usual: 1.5 };
 /** The deepest list level, counted from 0. */
 export const DEEPEST_LEVEL = 8;

@@ -5,11 +5,11 @@ import { withoutMark } from "./line-start.ts";
 
 /** The value of matching a line at all, relative to the similarity of its words. */
 const PAIRED = 0.2;
-/** The similarity from which on two lines count as the same, wherever they are. */
+/** The minimum similarity of two lines that count as the same, wherever they are. */
 const SAME = 0.75;
 /** The similarity below which two lines only have a common word by chance. */
 const ALIKE = 0.2;
-/** The difference in similarity from which on a line counts as moved. */
+/** The minimum difference in similarity for a line to count as moved. */
 const MOVED = 0.5;
 
 interface Places {
@@ -129,7 +129,7 @@ export function outerBlanks(old: readonly string[], lines: readonly string[]): R
 function matchedLines(likeness: readonly (readonly number[])[], oldCount: number) {
   const shared = (place: number | undefined, line: number) => likeness[line]?.[place ?? -1] ?? 0;
   const inOrder = alignedLines(likeness, oldCount);
-  // A line that resembles an old one which is still in its place wasn't moved, like a second e-mail address.
+  // A new line can resemble an old one that still exists, as two e-mail addresses do. It wasn't moved then.
   const stillThere = new Set(inOrder.filter((place, line) => shared(place, line) >= SAME));
   const matched = inOrder.map((place, line) =>
     shared(place, line) < SAME ? (sameLine(likeness[line], stillThere) ?? place) : place,

@@ -212,7 +212,7 @@ describe("setChart", () => {
   const letters = { labelSizePt: 11, labelColor: "#123456" };
   const grid = { ...letters, gridColor: "#D9D9D9", gridWidthEmu: 6350 };
   const legend = { legendPt: 11, legendColor: "#123456" };
-  /** Gives the axes looks of their own, as office programs do. */
+  /** Adds formats to the axes, as office programs do. */
   const dressed = (xml: string) => {
     const line = `<c:spPr><a:ln w="6350">${solidFillXml("D9D9D9")}</a:ln></c:spPr>`;
     const text = `<a:p><a:pPr><a:defRPr sz="1100">${solidFillXml("123456")}</a:defRPr></a:pPr></a:p>`;

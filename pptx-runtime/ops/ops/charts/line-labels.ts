@@ -22,8 +22,8 @@ export function labelsBelowLines(chart: Chart): number[][] | undefined {
 }
 
 /**
- * The labels below lines after an edit of their data. Those beside changed values are placed anew, and all others stay
- * where they are, as do those of lines that have their labels elsewhere than above.
+ * The labels below the lines after an edit of the data. Only labels next to changed values are placed again. Lines
+ * whose labels aren't above them stay as they are.
  */
 export function labelsBelowEdited(before: ChartModel, after: ChartModel): (number[] | undefined)[] | undefined {
   const isChanged = (at: number) =>

@@ -64,7 +64,10 @@ export function expandMarks(palette: readonly string[], count: number): string[]
   return Array.from({ length: count }, (_, index) => distinct[index % distinct.length] ?? DEFAULT_ACCENT);
 }
 
-/** Shades of one hue also need some contrast. Two strong reds look the same, though their distance is large. */
+/**
+ * Whether two colours can be told apart. Shades of one hue also need some contrast: two strong reds look the same,
+ * although their distance is large.
+ */
 function isApart(one: string, other: string, least: number): boolean {
   const [hue, otherHue] = [one, other].map((color) => 360 * hslOf(color)[0]);
   const isShade = hueDist(hue ?? 0, otherHue ?? 0) <= SAME_HUE;

@@ -10,11 +10,11 @@ const GAP_PX = 12;
 const MIN_SHARE = 0.5;
 /** The minimum overlap in square pixels. A smaller one is only the edge of a letter. */
 const TOUCH = 40;
-/** A text covers much more of a picture than its old words did from this factor on. */
+/** How many times as much of a picture a text must cover as its old words did before its frame is shortened. */
 const MUCH_MORE = 1.5;
 /** In shares of the page: drawings of a template that are larger than this are backgrounds, not logos. */
 const LOGO = 0.25;
-/** A picture under this share of a text is its background. */
+/** If a picture is behind at least this share of a text's frame, it is the text's background. */
 const GROUND_SHARE = 0.5;
 
 /** The ops that shorten the frames. `texts` aren't rotated, and have shrunk as far as their frames ask for. */

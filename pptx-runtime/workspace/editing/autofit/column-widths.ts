@@ -11,7 +11,7 @@ import { type ChangedTable, changedTables } from "./grown-tables.ts";
 
 /** Other programs measure text slightly differently. */
 const SLACK = 1.03;
-/** Columns that became narrower together did so by factors that differ by no more than this. */
+/** If the program itself has narrowed columns, their factors differ by less than this. */
 const TOLERANCE = 0.01;
 const PRECISION_PX = 0.1;
 /** Chinese and Japanese text can wrap anywhere. */
@@ -20,7 +20,7 @@ const WORD_END = /\s+|(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])
 const GAP = 0.02;
 
 interface RegroupedTable extends ChangedTable {
-  /** The old column that each one continues. Undefined for those that are new, or were empty. */
+  /** The index of the old column for each column. Undefined for new columns, and for those that were empty. */
   readonly sources: readonly (number | undefined)[];
 }
 
@@ -93,7 +93,7 @@ function widthOf({ gridX }: TableRenderNode, col: number): number {
 
 /** In pixels. */
 interface Need {
-  /** The width at which no text of a column wraps that didn't before, and none has more lines. */
+  /** The minimum width at which the texts have no more lines than before, and new texts have one line. */
   readonly least: number;
   /** The width of the longest word. */
   readonly word: number;
@@ -140,8 +140,8 @@ function neededWidth({ text }: RenderTableCell, isWrapped = false): number {
 }
 
 /**
- * The width that a table can have. It stays clear of what is beside it, and as far from the right edge of the page as
- * the content is from the left one.
+ * The maximum width of a table. It leaves a gap to the elements on the right, and the same margin on the right of the
+ * page as on the left.
  */
 function roomFor({ box, sourceId }: TableRenderNode, { nodes, widthPx }: RenderSlide): number {
   const beside = nodes.filter(
@@ -164,8 +164,8 @@ function roomFor({ box, sourceId }: TableRenderNode, { nodes, widthPx }: RenderS
 }
 
 /**
- * Gives each column the width that it needs, and divides the rest like the spare width that the old columns had. If there
- * is too little, the widest columns become narrower, whose texts can best wrap, but no word is broken.
+ * Gives each column the width that it needs. The remaining width is divided in the same way as before. If there isn't
+ * enough, the widest columns become narrower, since their texts can wrap best, but no word is broken.
  */
 function shared(needs: readonly Need[], old: readonly (number | undefined)[], width: number): number[] {
   const spare = width - sumOf(needs.map(({ least }) => least));

@@ -233,7 +233,7 @@ function fitFrames(
   const growth = growthOps(growing, drawn, index);
   const shrinkage = shrinkOps(shrinking, drawn, index, isByHand);
   if (!isRestyled || growth.length === 0 || !drawBefore) return [...growth, ...shrinkage];
-  // The neighbours of a text that overflowed in its old font are judged from the end of its frame.
+  // If a text already overflowed with its old font, its frame stays as it is, since other elements begin where it ends.
   const before = drawBefore();
   const fitted = growing.filter(
     (text) => !text.before || growthOps([{ ...text, element: text.before }], before, index).length === 0,

@@ -1,4 +1,4 @@
-/** Keeps a table that has grown off what is below it, such as its source note, by making its rows lower. */
+/** Lowers the rows of a table that has grown over the elements below it, such as a source note. */
 import { minOf, sumOf } from "../../../../shared/index.ts";
 import type { SlideModel, TableElement } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
@@ -14,7 +14,10 @@ export interface ChangedTable {
   readonly before: TableElement;
 }
 
-/** The tables of a slide that have changed, but not their place. Their ids may be new. */
+/**
+ * The tables of a slide whose content has changed, but not their position. They are recognised by it, since their ids
+ * may be new.
+ */
 export function changedTables({ elements }: SlideModel, previous: SlideModel): ChangedTable[] {
   const tables = previous.elements.filter((element) => element.type === "table");
   return elements.flatMap((table) => {

@@ -39,7 +39,7 @@ interface Reworded {
   readonly isSmaller: boolean;
 }
 
-/** The ops that fit reworded texts, which all wrap. Those that were widened are to be checked once more. */
+/** The ops that make the new words of wrapping texts fit. Widened texts have to be checked once more. */
 export function rewordedOps(
   texts: readonly FittingText[],
   slide: SlideModel,

@@ -52,7 +52,10 @@ export function titleOps(
   });
 }
 
-/** The scale at which a title stands in its place: on one line, unless `least` of the size on several is larger. */
+/**
+ * The scale at which a title fits in its place. It gets a single line, unless it would then be smaller than `least`
+ * times its size on several lines.
+ */
 function titleScale(
   node: ShapeRenderNode,
   inScale: (fontScale: number) => ShapeRenderNode | undefined,

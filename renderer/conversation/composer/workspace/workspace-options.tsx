@@ -16,7 +16,7 @@ import {
   workspaceMenuItems,
 } from "./workspace-list.ts";
 
-/** The number of folders from which on there is a search field. */
+/** The minimum number of folders for a search field. */
 const SEARCHABLE = 6;
 
 function Row({ item }: { readonly item: WorkspaceMenuItem }) {

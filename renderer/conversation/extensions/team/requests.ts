@@ -1,4 +1,7 @@
-/** Requests for the resources that an organisation shares with its people. Refusals say why, and some are questions. */
+/**
+ * Requests for the resources that an organisation shares with its members. A refusal contains its reason. Some refusals
+ * only require the person's confirmation.
+ */
 import { ROUTES, type RouteAnswer, type RouteInput, routePath } from "../../../../shared/conversation/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
 import { apiFetch } from "../../backend-access/index.ts";

@@ -1,6 +1,6 @@
 /**
- * Takes a run of the model back. Only a run's first edit is made in a history batch, which leaves a snapshot of the
- * deck before it. A batch around the whole run would keep the person from saving for as long as the model thinks.
+ * Undoes a run of the model. Only a run's first edit is made in a history batch, which leaves a snapshot of the deck
+ * before it. A batch around the whole run would keep the person from saving until the run has ended.
  */
 import { errorCode } from "../../../../shared/index.ts";
 import { confirm, defineMessages, isTextField } from "../../../ui-kit/index.ts";
@@ -25,7 +25,10 @@ async function documentRevision(): Promise<number> {
   return status.value.revision;
 }
 
-/** Whether the person watches the run: not while they type anywhere but in its panel, nor on a slide of their choice. */
+/**
+ * Whether the person is watching the run. They aren't if they are typing outside the AI panel, or have gone to another
+ * slide.
+ */
 function isWatched({ watchedSlide }: Turn): boolean {
   const { slides, current, editing, editingCell, master } = editor.getState();
   const field = document.activeElement;
@@ -34,7 +37,7 @@ function isWatched({ watchedSlide }: Turn): boolean {
   return !isTyping && !master && !hasLeft;
 }
 
-/** Shows a slide that the run has changed or added to whoever watches it. */
+/** Shows a slide that the run has changed or added, if the person is watching. */
 export function showWork(turn: Turn, index: number): void {
   if (!isWatched(turn)) return;
   goToSlide(index);

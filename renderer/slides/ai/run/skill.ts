@@ -25,7 +25,7 @@ export function summaryOf({ name, input: { slideIndex } }: AgentToolCall): strin
   return typeof slideIndex === "number" ? t.onSlide({ label, number: slideIndex + 1 }) : label;
 }
 
-/** Makes the skill of the agent loop. Between turns, `current` answers nothing. */
+/** Creates the skill for the agent loop. `current` returns nothing between turns. */
 export function createSkill(current: () => ToolContext | undefined): AgentSkill {
   const offered = (context = current()) => TOOLS.filter((tool) => context && tool.isOffered(context));
   return {

@@ -56,7 +56,7 @@ const FAILURES: readonly [pattern: RegExp, text: () => string, needsSettings?: t
   [/^(?:AI_SETTINGS_CHANGED|AI settings revision)/, t.changed],
   [/^Tool input was unusable/, t.unusable],
   [/^The workspace already has four/, t.crowded],
-  // Requests to the conversation's model go through the backend. If it can't send one, it answers the reason instead.
+  // Requests to the conversation's model go through the backend. If it can't send one, it returns the reason.
   [/The network proxy/, t.proxy],
   [/key has not been kept/, t.keyLost],
   [/cannot be reached: ECONNREFUSED/, t.notRunning],

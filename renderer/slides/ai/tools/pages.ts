@@ -105,7 +105,7 @@ async function land(
   );
   const { style } = useAi.getState();
   if (style) {
-    // Without a file, the deck has no place to store the style. That is no failure of the slide.
+    // A deck without a file has no place to store the style. The slide was added nevertheless.
     const kept = { topic: style.topic, styleSkill: style.styleSkill, createdAt: new Date().toISOString() };
     api.saveStyleSidecar(kept).catch(() => {});
   }

@@ -1,6 +1,6 @@
 /**
- * How the panel's tools are defined. A tool answers the model in English, and throws errors that the model should
- * correct.
+ * The interface of the panel's tools. A tool returns a text in English for the model, and throws errors that the model
+ * should correct.
  */
 import { z } from "zod";
 import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../../ai-core/index.ts";

@@ -10,7 +10,7 @@ interface FilmProps {
   readonly pixelWidth: number;
   /** The clock starts anew when this value changes, and only then. */
   readonly take: unknown;
-  /** The film's length. Without one, it is a still. */
+  /** The length of the animation. Without it, a single frame is painted. */
   readonly durationMs: number | undefined;
   /** Paints a frame in the slide's pixels. */
   readonly paint: (ctx: CanvasRenderingContext2D, timeMs: number) => void;

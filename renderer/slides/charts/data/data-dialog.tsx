@@ -22,7 +22,7 @@ import { useSheetHistory } from "./use-sheet-history.ts";
 interface DataDialogProps {
   readonly data: ChartData & { readonly numberFormats?: readonly (string | undefined)[] | undefined };
   readonly isScatter: boolean;
-  /** Sends the data. If it answers false, the dialog stays open with what was typed. */
+  /** Sends the data. If it returns false, the dialog stays open with what was typed. */
   readonly apply: (data: ChartData) => Promise<boolean>;
   readonly close: () => void;
 }

@@ -4,7 +4,7 @@ import { gridStepPx } from "../rulers/ticks.ts";
 import { type Guide, type GuideSet, guideSetOf, SNAP_PX, type Surroundings } from "../rules/snapping.ts";
 import { stage } from "../store.ts";
 
-/** How near, on the screen, a line's end must come to a site to stick to it. */
+/** The maximum distance on the screen at which a line's end sticks to a site. */
 export const GLUE_PX = 10;
 
 export const NO_SURROUNDINGS: Surroundings = { guideSets: [], neighbours: [], tolerance: 0 };

@@ -1,4 +1,7 @@
-/** A wheel with notches gives a step for each; a touchpad or a wheel that spins freely gives one for each gesture. */
+/**
+ * Converts the events of a wheel to steps: one for each notch, or one for each gesture on a touchpad or with a freely
+ * spinning wheel.
+ */
 
 const GESTURE_GAP_MS = 200;
 const SETTLE_MS = 250;

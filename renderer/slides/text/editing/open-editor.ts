@@ -6,12 +6,12 @@ import {
   type AfterCommit,
   beforeNextKeys,
   editor,
-  handingOver,
   isCommandAwaited,
   NO_STEPS,
   type Point,
   registerTransientEdit,
   reportFailure,
+  sendAtPauses,
 } from "../../editor/index.ts";
 import { isStepping, redo, stepDocument, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";
@@ -52,7 +52,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
     // The editor closes after the slide has been updated with the new text.
     leave: () => leaveFor("slide", () => session.commit().then(() => view.isDestroyed || endTextEditing())),
-    goOn: () => leaveFor("text", async () => typeInNext.run(editor.getState())),
+    openNextText: () => leaveFor("text", async () => typeInNext.run(editor.getState())),
     moveToCell: address.cell && ((step) => leaveFor("text", () => moveToCell(step))),
     followArrow: address.cell && ((arrow) => leaveFor("text", () => followArrow(arrow))),
     pasteCells:
@@ -79,7 +79,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
   });
   const session = new TextSession(view, address, held);
 
-  const pauses = handingOver(() => session.commitSoon());
+  const pauses = sendAtPauses(() => session.commitSoon());
 
   // Changes from the document aren't applied during a composition. The view learns of its end slightly after this
   // event.
@@ -110,7 +110,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
     hasSelectedText: () => !view.state.selection.empty,
     focus: () => isCommandAwaited() || focusText(view),
-    goOn() {
+    resume() {
       if (view.isDestroyed || !isStillEdited()) return;
       if (isHoldingTyping()) focusText(view);
       takeEarlyTyping();

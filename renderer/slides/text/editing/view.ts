@@ -23,8 +23,9 @@ interface ViewHost {
   setting(): Setting;
   /** Called after each change of the text or the selection. */
   changed(previous: EditorState): void;
+  /** Closes the text, and selects its element. */
   leave(): void;
-  goOn(): void;
+  openNextText(): void;
   /** Opens another cell. Undefined outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
   readonly followArrow: ((arrow: Arrow) => void) | undefined;
@@ -42,7 +43,7 @@ function wholeText(doc: Node): Selection {
   return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
 }
 
-function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<string, Command> {
+function keysOf({ leave, openNextText, moveToCell, followArrow }: ViewHost): Record<string, Command> {
   const act = (action: () => void) => () => {
     action();
     return true;
@@ -74,7 +75,7 @@ function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<stri
     "Ctrl-Tab": (state, dispatch) => act(() => dispatch?.(state.tr.insertText("\t")))(),
     Escape: act(leave),
     F2: act(leave),
-    "Mod-Enter": moveToCell ? splitParagraph : act(goOn),
+    "Mod-Enter": moveToCell ? splitParagraph : act(openNextText),
     "Mod-a": (state, dispatch) => act(() => dispatch?.(state.tr.setSelection(wholeText(state.doc))))(),
   };
 }

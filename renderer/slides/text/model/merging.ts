@@ -1,7 +1,7 @@
 /** Combines a text that is still being typed with the changes that others have made to it meanwhile, line by line. */
 import { commonTexts } from "../../../../shared/index.ts";
 
-/** Lines of an earlier text, and the lines of the later one that take their place. The ends aren't included. */
+/** A range of lines in an earlier text, and the lines of the later text that replace them. The ends aren't included. */
 export interface ReplacedLines {
   readonly from: number;
   readonly to: number;
@@ -26,8 +26,8 @@ export function replacedLines(earlier: readonly string[], later: readonly string
 const areApart = (one: ReplacedLines, other: ReplacedLines) => one.to <= other.from || other.to <= one.from;
 
 /**
- * The changes of others that leave one's own alone, with the places where they belong in one's own text. They are in
- * the order in which they can be applied: from the last line to the first.
+ * The changes of others that don't affect the person's own changes, with their positions in the person's text. They are
+ * in the order in which they can be applied: from the last line to the first.
  */
 export function changesBeside(own: readonly ReplacedLines[], others: readonly ReplacedLines[]): ReplacedLines[] {
   return others

@@ -25,7 +25,8 @@ interface Copies {
 export function formulaLabels(cells: readonly FormulaCell[]): string[] {
   const groups = new Map<string, Copies>();
   for (const { sheetName, row, column, formula } of cells) {
-    // All copies read the same once they are in the same cell. In the middle, their references stay on the grid.
+    // Formulas that are copies of each other have the same text after they are moved to the same cell. This one is in
+    // the middle of the grid, so that no reference leaves the grid.
     const [rows, columns] = [(FORMULA_MAX_ROW >> 1) - row, (FORMULA_MAX_COLUMN >> 1) - column];
     const key = `${sheetName}!${offsetFormula(formula, rows, columns)}`;
     const area = cellArea(row, column);

@@ -31,7 +31,7 @@ interface Sum extends FormulaCell {
   readonly place: SheetArea;
   /** The ranges that it adds up. */
   readonly ranges: readonly SheetArea[];
-  /** Its references to single cells. By these, people subtract a subtotal again. */
+  /** Its references to single cells, by which people subtract a subtotal again. */
   readonly cells: readonly SheetArea[];
 }
 

@@ -23,7 +23,10 @@ const STYLES = mainXml(
   <dxfs count="1"><dxf><fill><patternFill patternType="solid"><fgColor rgb="FFFFC000"/></patternFill></fill></dxf></dxfs>`,
 );
 
-/** A heading, five numbers from one up, and a note below that the filter leaves alone. The even numbers have a fill. */
+/**
+ * Opens a list of a heading and the values, with a note below that isn't part of the filter. The even numbers have a
+ * fill.
+ */
 async function openFiltered(
   criteria: string,
   hidden: readonly number[],

@@ -14,19 +14,20 @@ export interface FormulaCell {
 }
 
 /**
- * The cells with formulas, or with those that are meant. For shared formulas, each cell has the text that applies to it.
+ * The cells whose formula matches, by default all cells with formulas. For shared formulas, each cell has the text that
+ * applies to it.
  */
 export function formulaCellsOf(
   { univer }: GridRuntime,
   workbook: FWorkbook,
-  isMeant: (formula: string) => boolean = () => true,
+  matches: (formula: string) => boolean = () => true,
 ): FormulaCell[] {
   const all = univer.__getInjector().get(FormulaDataModel).getFormulaData()[workbook.getId()];
   const found: FormulaCell[] = [];
   for (const sheet of workbook.getSheets()) {
     const [sheetId, sheetName] = [sheet.getSheetId(), sheet.getSheetName()];
     new ObjectMatrix(all?.[sheetId] ?? undefined).forValue((row, column, cell) => {
-      if (cell?.f && isMeant(cell.f))
+      if (cell?.f && matches(cell.f))
         found.push({ sheetId, sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
     });
   }

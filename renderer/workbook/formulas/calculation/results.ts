@@ -14,8 +14,8 @@ import { cellsWithFormulas } from "../engine/formula-cells.ts";
 import { isErrorText } from "../error-texts.ts";
 
 /**
- * Whether a result can be taken as the file has it. An error may be that of a program which lacks the function, or reads
- * dates in texts otherwise.
+ * Whether a result of the file can be used without computing it. Errors can't: the program that wrote them may lack a
+ * function, or parse dates in texts differently.
  */
 export const isKnownResult = ({ file }: LazyWorkbook, result: CellScalar | undefined): boolean =>
   !file.calculateOnLoad && (result ?? null) !== null && !isErrorText(result);

@@ -10,15 +10,15 @@ const MONTHS = ["1月", "2月", "3月"];
 
 const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
 
-/** C1:C3 hold n, 10n and 100n, the last one by a formula. */
+/** The rows of a sheet with n, 10n and 100n in C1:C3. The last one is a formula. */
 const monthRows = (n: number) => `
   <row r="1">${text("B1", "餐饮")}<c r="C1"><v>${n}</v></c></row>
   <row r="2">${text("B2", "交通")}<c r="C2"><v>${n * 10}</v></c></row>
   <row r="3">${text("B3", "餐饮")}<c r="C3"><f>C1*100</f><v>${n * 100}</v></c></row>`;
 
 /**
- * With their results, also after C1 of the last month has become 1000. Filters hide the second row of the first month, and
- * the third one of the second.
+ * Formulas with their results, and with their new results if C1 of the last month is 1000. Filters hide the second row
+ * of the first month, and the third row of the second.
  */
 const FORMULAS: readonly (readonly [formula: string, result: unknown, later?: unknown])[] = [
   ['=SUMPRODUCT(SUMIF(INDIRECT(A1:A3&"!B:B"),"餐饮",INDIRECT(A1:A3&"!C:C")))', 606, 101303],
@@ -30,7 +30,7 @@ const FORMULAS: readonly (readonly [formula: string, result: unknown, later?: un
   ["=SUMPRODUCT(SUBTOTAL(3,OFFSET('2月'!C1,ROW(1:3)-1,0))*('2月'!B1:B3=\"餐饮\"))", 1],
   ["=SUMPRODUCT(N(OFFSET('3月'!C1,ROW(1:3)-1,0)))&SUM(N(OFFSET('3月'!C1,{0,2},0)))", "333303", "101030101000"],
   ['=SUMPRODUCT(N(INDIRECT(A1:A3&"!C1")))&T(INDIRECT(A1&"!B2"))&SUM(N({1,2,3}))', "6交通6", "1003交通6"],
-  // A list with an empty cell, or of a month that isn't there yet, and what has more than one value.
+  // The list has an empty cell, a month without a sheet, or references to several cells each.
   ['=SUMPRODUCT(SUMIF(INDIRECT(A1:A4&"!B:B"),"餐饮",INDIRECT(A1:A4&"!C:C")))', "#REF!"],
   ['=SUM(COUNTIF(INDIRECT({3,4}&"月!B:B"),"交通"))', "#REF!"],
   ['=SUM(INDIRECT(A1:A3&"!C1:C3"))', "#VALUE!"],
@@ -51,7 +51,7 @@ test("functions of a range have a result for each that a list of texts or places
   const dispose = installFormulaEngine(runtime, { current: lazy });
   const { data } = gridDataOf(opened);
   for (const one of Object.values(data.sheets)) Object.assign(one, { rowCount: 100, columnCount: 26 });
-  // As in the page, where the grid is there before the file has been read.
+  // In the page, too, the grid exists before the file has been read.
   await new Promise((resolve) => setTimeout(resolve, 20));
   const workbook = runtime.api.createWorkbook(data);
   const sheet = workbook.getActiveSheet();

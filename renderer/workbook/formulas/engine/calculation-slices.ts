@@ -175,7 +175,7 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
   async function pauseIfDue(): Promise<void> {
     if (performance.now() < sliceEnd) return;
     await nextTask();
-    // Callers that wait for results take a long time without progress for the end of the calculation.
+    // If there is no progress for a while, callers that wait for results assume that the calculation has ended.
     const { progress } = calculations.state;
     if (progress) calculations.updateProgress(progress);
     if (engine.isStopExecution()) throw new Cancelled();

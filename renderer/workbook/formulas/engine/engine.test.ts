@@ -32,7 +32,7 @@ const SHEETS = [
   { name: "My Sheet" },
 ];
 
-/** The file whole in a grid, as the loader leaves it. */
+/** Returns a grid with the whole file, in the state in which the loader leaves it. */
 async function gridWithFile(workbook = {}, sheets: readonly SmallSheet[] = SHEETS) {
   const bytes = smallWorkbook(sheets, workbook);
   const opened = await openWorkbookBytes(bytes, "book.xlsx");
@@ -42,7 +42,7 @@ async function gridWithFile(workbook = {}, sheets: readonly SmallSheet[] = SHEET
   const dispose = installFormulaEngine(runtime, { current: lazy });
   const { data, formulas } = gridDataOf(opened);
   for (const one of Object.values(data.sheets)) Object.assign(one, { rowCount: 20, columnCount: 26 });
-  // As in the page, where the grid is there before the file has been read.
+  // In the page, too, the grid exists before the file has been read.
   await new Promise((resolve) => setTimeout(resolve, 20));
   const sheet = runtime.api.createWorkbook(data).getActiveSheet();
   rememberFormulas(
@@ -81,7 +81,7 @@ test("formulas that people type get the value that they expect", async () => {
     F15: ['=MAXIFS(B2:B3,A2:A3,">99")', 0],
     F16: ['=SEARCH("b?~*","aab1*")', 3],
     F17: ['=SEARCH("x*","Tax [%]",2)', 3],
-    // As the engine reads them by itself, the first is -1 and the others are errors.
+    // The engine's own parser returns -1 for the first formula, and errors for the others.
     F18: ["=1+--2", 3],
     F19: ["=- Markup*50%%+SUM(my_sales A2:A9)", 39.9],
     M1: ["=EDATE(DATE(2024,1,31),1)-DATE(2024,2,29)", 0],
@@ -132,9 +132,9 @@ test("dates are counted from 1904 where the workbook does so", async () => {
     G3: ['=COUNTIF(A1:A4,">1904-1-15")', 2],
     G4: ['=SUMIFS(A1:A4,A1:A4,"<=1904/1/31",A1:A4,">5")', 40],
     G5: ['=COUNTIF(A1:A4,"1904年1月11日")&COUNTIF(A1:A4,">=1904年1月11日")', "13"],
-    // Texts in cells mean the same days as those in criteria.
+    // A date in a cell with text counts as the same day as in a criterion.
     G6: ["=COUNTIF(H1:H3,H1)", 2],
-    // Days before the first one are before all others, down a column and along a row.
+    // Days before 1904 can't be stored, and count as earlier than all others.
     G7: ['=COUNTIF(J1:J3,">1903-12-1")&COUNTIF(J1:L1,">1903-12-1")&COUNTIF(J1:L1,"<1903-12-1")', "330"],
     G8: ['=A2-"1904-01-06"', 5],
     G9: ['=--H2&"|"&"1904/1/12"*1&"|"&SUM(H1:H3+0)&"|"&("12:00"+0)', "10|11|31|0.5"],
@@ -208,7 +208,7 @@ test("formulas that read other workbooks compute with what the file knows of the
     A5: ["SUM([1]数据!A1:A3)+C1", 136, 143],
     A6: ["[1]数据!A7+C1", 3, 10],
     A7: ["A1+1", 361, 1201],
-    // Of these the file knows no value.
+    // The file has no copies of the cells to which these formulas refer in the other workbook.
     A8: ["[1]!Rate*C1", 6, "#REF!"],
     A9: ["[1]Lost!A1*C1", 9, "#REF!"],
   };
@@ -224,7 +224,7 @@ test("formulas that read other workbooks compute with what the file knows of the
   sheet.getRange("C1").setValue(10);
   await expect.poll(() => shownIn("A7")).toBe(1201);
   expect(shown()).toEqual(Object.values(formulas).map(([, , computed]) => computed));
-  // Nobody has looked there yet, so that the cells needn't be empty.
+  // The file has no copies of the cells for the first two formulas. They needn't be empty, so the result is an error.
   sheet.getRange("D1").setValue({ f: "=[1]数据!D50" });
   sheet.getRange("D2").setValue({ f: "=SUM('[1]My Data'!A1:A5)" });
   sheet.getRange("D3").setValue({ f: "=[1]数据!B3" });

@@ -22,7 +22,10 @@ interface Input {
 /** Functions whose results differ each time. */
 const VOLATILE = /\b(RAND\w*|NOW)\(/i;
 
-/** The results that a calculation of the whole workbook still changes after one of these changes. */
+/**
+ * Changes the inputs one by one. Returns the cells whose results differ from those of a calculation of the whole
+ * workbook.
+ */
 async function outdatedAfter({ runtime, workbook, calculation }: ComputedBook, inputs: readonly Input[]) {
   const outdated: string[] = [];
   for (const { sheetId, row, column, value } of inputs) {
@@ -40,7 +43,9 @@ async function outdatedAfter({ runtime, workbook, calculation }: ComputedBook, i
   return outdated;
 }
 
-/** Formulas whose cells depend on `k`, which is 2. Column `v` has their values: 10, 20 and so on, as column A has. */
+/**
+ * Formulas whose references depend on `k`, which is 2. `v` is a column with the values 10, 20 and so on, like column A.
+ */
 const FORMS: Readonly<Record<string, number>> = {
   "SUM(v1:INDEX(v1:v6,k))": 30,
   "SUM(INDEX(v1:v6,k):v6)": 200,
@@ -70,7 +75,7 @@ const FORMS: Readonly<Record<string, number>> = {
   "SUM(到v)": 30,
 };
 
-/** The forms for a column of numbers, and for one of formulas that depend on `k` themselves. */
+/** Replaces `v` by a column, and `k` by a cell. */
 const formOf = (form: string, [values = "", k = ""]: readonly string[]) =>
   form.replace(/(?<![A-Z])v(?=\$?\d|[:,"]|\)$)/g, values).replace(/\bk\b/g, k);
 

@@ -1,7 +1,7 @@
 /**
- * Formulas follow the names that they use. The engine puts what a name means into a formula when it reads it, remembers the
- * formula so, and finds it again by its text. Which names it used, the engine forgets: the formula would keep the old cells
- * when the name moves, and another workbook with the same formula would get them too.
+ * Updates formulas when the names in them change. The engine replaces names by their meanings when it parses a formula,
+ * and caches the result by the formula's text. It doesn't store the names. So a formula would still refer to the old
+ * cells after its name was changed, and another workbook with the same formula would use them, too.
  */
 import {
   IDefinedNamesService,
@@ -12,7 +12,7 @@ import {
 } from "@univerjs/engine-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
-/** The framework keeps it to itself. */
+/** The framework's store of defined names, which it doesn't export. */
 interface NameStore {
   _updateCache(unitId: string): void;
   _update(change: IDefinedNamesUpdateEvent): void;

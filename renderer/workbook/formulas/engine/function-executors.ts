@@ -1,4 +1,4 @@
-/** The functions that the view computes otherwise than the grid's engine does, or that the engine lacks. */
+/** The functions that the grid's engine lacks, or that have other results here. */
 import { FUNCTION_NAMES_INFORMATION, IFunctionService } from "@univerjs/engine-formula";
 import { registerExecutors, registerFunctions } from "../../../../xlsx-runtime/functions/index.ts";
 import { type Disposer, type GridRuntime, inReverse } from "../../grid/index.ts";

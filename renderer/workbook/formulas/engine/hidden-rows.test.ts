@@ -4,7 +4,7 @@ import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { installFormulaEngine } from "./install.ts";
 
 test("rows that go out of sight and come back change totals of what is in sight, and leave all else as it is", async () => {
-  // What the file says of B1 is wrong, so that it changes as soon as it is computed.
+  // The file has a wrong result for B1, so a calculation of B1 would change it.
   const rows = `
     <row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A2+A3</f><v>99</v></c><c r="C1"><f>SUBTOTAL(109,A1:A3)</f><v>6</v></c></row>
     <row r="2"><c r="A2"><v>2</v></c><c r="C2"><f>C1*10</f><v>60</v></c></row>

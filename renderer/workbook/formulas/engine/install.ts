@@ -1,4 +1,4 @@
-/** Everything that the grid's formula engine is taught, for one grid. */
+/** Installs all changes to the grid's formula engine. */
 
 import { patchEngine } from "../../../../xlsx-runtime/functions/index.ts";
 import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../../grid/index.ts";

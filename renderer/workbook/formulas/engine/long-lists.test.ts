@@ -13,7 +13,7 @@ import { followingArea, shiftedArea } from "./shifted-lines.ts";
 
 const ROWS = 2000;
 
-/** In each row a number, its double, the sum so far, its share of a fixed cell, and what stands two rows above. */
+/** The formulas of a row: twice its number, the running total, its sum with a fixed cell, and a sum of earlier rows. */
 const formulasOf = (row: number) => [
   `A${row}*2`,
   `SUM($A$1:A${row})`,
@@ -48,7 +48,7 @@ test("results are right whatever changes while the engine computes", async () =>
       .map((row) => row.slice(1, 4).map(Number));
   await expect.poll(results).toEqual(expected());
   sheet.getRange("H1").setValue(100);
-  // Just when the first of these calculations has begun.
+  // After this pause, the first calculation has just begun.
   await new Promise((resolve) => setTimeout(resolve, 110));
   sheet.getRange("A3").setValue(-50);
   await expect.poll(results).toEqual(expected());
@@ -72,7 +72,7 @@ test("a cell that moves just after its change was told is computed where it has 
   );
   runtime.api.getFormula().executeCalculation();
   await expect.poll(() => sheet.getRange("B1500").getValue()).toBe(0);
-  // Then all formulas are read again, which takes longer than one turn.
+  // After an insertion, all formulas are read again, which takes several turns.
   sheet.insertRows(0, 1);
   sheet.getRange("A1500").setValue(21);
   const commands = runtime.univer.__getInjector().get(ICommandService);

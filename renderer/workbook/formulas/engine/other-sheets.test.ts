@@ -89,7 +89,8 @@ test("a sheet that moves past the other end of a sum through several sheets leav
   ];
   const moves = [
     ["Apr", 1, "=SUM(Jan:Mar!A1)", 111, "SUM(Jan:Feb!$A$1)"],
-    // A sheet that stays before the other end remains the first of the sum, which then covers fewer.
+    // If the first sheet of a span moves, but stays before the last one, the span still begins with it, and contains
+    // fewer sheets.
     ["Jan", 3, "=SUM(Jan:Mar!A1)", 101, "SUM(Feb!$A$1)"],
     ["Jan", 4, "=SUM(Mar!A1)", 100, "SUM(Feb!$A$1)"],
   ] as const;
@@ -152,7 +153,7 @@ test("a list has its options from another sheet, also after rows and names there
   await workbook.undo();
   expect(source()).toEqual(["=价目!$A$2:$A$5"]);
   await workbook.redo();
-  // Another rule on that sheet has all of them written anew.
+  // After a rule was added, the save writes all rules of the sheet again.
   const whole = runtime.api.newDataValidation().requireNumberBetween(1, 9).build();
   await workbook.getSheetByName("订单")?.getRange("C2:C9").setDataValidation(whole);
   const saved = windowOf(await save(), "sheet-2").dataValidations;

@@ -136,7 +136,7 @@ test("a rule for many areas moves once, not once for each of them", async () => 
   const rules = () =>
     model.getRules(unitId, subUnitId).map(({ ranges, formula1 }) => `${ranges.map(areaAddress).join(" ")} ${formula1}`);
   const before = rules();
-  // Between the cells that the third area's formula reads.
+  // The row is inserted between the cells that the third area's formula reads.
   sheet.insertRows(8, 1);
   expect(rules()).toEqual(["A3:F3 A6:F6 A13:F13 A16:F16 =AND(B3>1,B2>1)", "A10:F10 =AND(B10>1,B8>1)"]);
   await workbook.undo();

@@ -20,7 +20,7 @@ test("formulas that read the first cell of one spilled result and the rest of an
     for (const column of ["F", "G", "H", "I"])
       sheet.getRange(`${column}${row}`).setValue(`=SUMIFS($C$2:$C$5,$A$2:$A$5,$E${row},$B$2:$B$5,${column}$1)`);
   sheet.getRange("F7").setValue("=SUM(F2:I5)");
-  // A result that is made of another, and of more than its first cell
+  // K2 uses two spilled results, and spills itself.
   sheet.getRange("K2").setValue('=E2#&"-"&F1#');
   sheet.getRange("K8").setValue('=COUNTIF(K2#,"*-?")');
   await calculation.settled();

@@ -32,7 +32,7 @@ test("formulas that name a table follow its rows and columns", async () => {
   sheet.moveColumns(sheet.getRange("B:B"), 0);
   await engine.onCalculationEnd();
   expect(totals()).toEqual([2510, 5020]);
-  // A header names its column, so it is a text also in the file.
+  // The headings of a table are always texts, also in the file.
   sheet.getRange("B3").setValue({ f: "=1+1" });
   await expect.poll(() => sheet.getRange("B3").getCellData()).toMatchObject({ v: "2" });
   expect(sheet.getRange("B3").getFormula()).toBe("");
@@ -63,7 +63,7 @@ test("formulas follow a column whose heading is typed over, and undo gives it it
   await workbook.undo();
   await workbook.undo();
   await follows("Amount");
-  // The names of columns are texts, and each column has another one.
+  // Column names are texts, and each name is unique.
   for (const [typed, name] of [
     [2024, "2024"],
     ["item", "item2"],

@@ -12,7 +12,10 @@ const formula = (cell: string, text: string) => `<c r="${cell}"><f>${text}</f></
 const table = (cell: string, markup: string) => `<c r="${cell}"><f t="dataTable" ${markup}/><v>1</v></c>`;
 const row = (at: number, ...cells: string[]) => `<row r="${at}">${cells.join("")}</row>`;
 
-/** Amount, rate and months; the interest comes by way of another sheet. */
+/**
+ * A calculation with an amount, a rate and months, whose result comes from another sheet. Several what-if tables use
+ * it.
+ */
 const model = [
   row(1, number("A1", 1000), number("B1", 0.06), number("C1", 12), formula("D1", "Steps!A2")),
   row(3, formula("A3", "D1"), number("B3", 6), number("C3", 24)),

@@ -14,7 +14,7 @@ const ORDERS: readonly (readonly (string | number)[])[] = [
   ["A*6", "", "West", 6000, 45050],
 ];
 
-/** What each gives over the orders, and after they have changed. */
+/** Formulas over the orders, with their results before and after the orders are changed. */
 const FORMULAS: readonly (readonly [formula: string, before: unknown, after: unknown])[] = [
   ['=SUMIFS(D:D,B:B,"tea",C:C,"East")', 400.1, 400],
   ['=SUMIFS($D$2:$D$900,B2:B900,"<>tea")', 6030, 6031],

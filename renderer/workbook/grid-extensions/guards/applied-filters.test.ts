@@ -12,15 +12,15 @@ afterEach(() => vi.unstubAllGlobals());
 
 const KINDS = ["pen", "ink", "pen", "ink", "pen", "pen"];
 const TOWNS = ["Ulm", "Ulm", "Ulm", "Bonn", "Ulm", "Bonn"];
-/** Each sum of them is made of other ones. */
+/** Each combination of these amounts has another sum. */
 const AMOUNTS = [1, 2, 4, 8, 16, 32];
 
 const isAmount = (value: unknown): value is number => AMOUNTS.includes(Number(value));
 const byKind = (kind: string) => ({ colId: 1, filters: { filters: [kind] } });
 
 /**
- * A list below the total of what is in sight. It is filtered for pens, and since then one pen became ink, and one ink a
- * pen.
+ * Opens a list with the total of its visible rows above it. The list was filtered for pens. After that, one pen became
+ * ink, and one ink a pen.
  */
 async function openList() {
   const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;

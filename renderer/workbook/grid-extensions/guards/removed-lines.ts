@@ -13,7 +13,6 @@ import {
 } from "@univerjs/core";
 import {
   AddWorksheetMergeMutation,
-  getPrimaryForRange,
   getSheetCommandTarget,
   getVisibleRanges,
   type IInsertRowCommandParams,
@@ -22,9 +21,7 @@ import {
   InsertRowCommand,
   InsertRowMutation,
   type IRemoveRowByRangeCommandParams,
-  type IRemoveRowsMutationParams,
   RemoveColByRangeCommand,
-  RemoveColMutation,
   RemoveRowByRangeCommand,
   RemoveRowCommand,
   RemoveRowMutation,
@@ -67,7 +64,6 @@ export function installRemovedLines(runtime: GridRuntime, lazyWorkbookRef: Ref<L
   const injector = runtime.univer.__getInjector();
   return inReverse([
     hideTheSameRows(runtime),
-    selectWithinSheet(runtime),
     wrapMethod(RemoveRowByRangeCommand, "handler", () =>
       keepingPlace(runtime, "row", removeRows(runtime, lazyWorkbookRef)),
     ),
@@ -124,45 +120,6 @@ const keepingPlace =
       accessor.get(ICommandService).syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId, selections });
     return true;
   };
-
-const CUTTING: ReadonlySet<string> = new Set([RemoveRowMutation.id, RemoveColMutation.id, SetSelectionsOperation.id]);
-
-/**
- * Limits selections to their sheet. They reach beyond it after rows or columns were removed, and where a command selects
- * on another sheet what is selected on the visible one. Commands fail on such a selection.
- */
-function selectWithinSheet(runtime: GridRuntime): Disposer {
-  const injector = runtime.univer.__getInjector();
-  const commands = injector.get(ICommandService);
-  const selected = injector.get(SheetsSelectionsService);
-  function cutSelections({ unitId, subUnitId }: IRemoveRowsMutationParams): void {
-    const sheet = worksheetAt(runtime, unitId, subUnitId);
-    if (!sheet) return;
-    const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
-    const isWithin = ({ endRow, endColumn }: IRange) => endRow <= lastRow && endColumn <= lastColumn;
-    const all = selected.getWorkbookSelections(unitId);
-    const selections = all.getSelectionsOfWorksheet(subUnitId);
-    if (selections.every(({ range }) => isWithin(range))) return;
-    const cut = selections.map(({ range, primary, style }) => {
-      const rest = {
-        ...range,
-        startRow: Math.min(range.startRow, lastRow),
-        endRow: Math.min(range.endRow, lastRow),
-        startColumn: Math.min(range.startColumn, lastColumn),
-        endColumn: Math.min(range.endColumn, lastColumn),
-      };
-      return { range: rest, style, primary: primary && !isWithin(primary) ? getPrimaryForRange(rest, sheet) : primary };
-    });
-    // The command would bring another sheet to the front.
-    if (selected.currentSelectionParam?.sheetId !== subUnitId) all.setSelectionsOfWorksheet(subUnitId, cut);
-    else commands.syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId, selections: cut });
-  }
-  const changes = commands.onCommandExecuted(({ id, params }) => {
-    // The other mutations of the same change have to run first.
-    if (CUTTING.has(id)) queueMicrotask(() => cutSelections(params as IRemoveRowsMutationParams));
-  });
-  return () => changes.dispose();
-}
 
 const EMPTY: ICellData = { v: null, t: null, p: null, f: null, si: null };
 

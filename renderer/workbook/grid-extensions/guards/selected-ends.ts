@@ -24,8 +24,8 @@ function withinSheet({ range, primary, style }: ISelectionWithStyle, sheet: Work
 let isPatched = false;
 
 /**
- * A selection ends where its sheet does. In the grid, it stays as it was when rows or columns go, also through undo, and
- * whoever then asks for the selected cells gets an exception.
+ * Limits selections to the cells of their sheet. The grid doesn't change them when rows or columns are removed, also by
+ * an undo, and then throws an exception when the selected cells are read.
  */
 export function patchSelectedEnds(): void {
   if (isPatched) return;
@@ -35,7 +35,7 @@ export function patchSelectedEnds(): void {
   prototype.getSelectionsOfWorksheet = function readWithinSheet(sheetId) {
     const selections = read.call(this, sheetId);
     const sheet = (Reflect.get(this, "_workbook") as Workbook).getSheetBySheetId(sheetId);
-    // The grid changes the list itself, so it has to stay the same one.
+    // The grid modifies this list, so it must not be replaced.
     if (sheet)
       for (const [at, selection] of selections.entries())
         if (!isOnSheet(selection, sheet)) selections[at] = withinSheet(selection, sheet);

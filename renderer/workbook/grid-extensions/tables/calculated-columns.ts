@@ -2,7 +2,6 @@ import {
   type ICellData,
   type IObjectMatrixPrimitiveType,
   type IRange,
-  type IUndoRedoItem,
   type Nullable,
   ObjectMatrix,
 } from "@univerjs/core";
@@ -16,7 +15,7 @@ import {
 import { areaContains } from "../../../../shared/workbook/index.ts";
 import { copiesBelow, offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { addsUpTable, recordsOf, tablesOf } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, hasContent, historyOf, targetOf } from "../../grid/index.ts";
+import { type Disposer, emptyStep, type GridRuntime, hasContent, historyOf, targetOf } from "../../grid/index.ts";
 import { isSheetWhole } from "../../reading/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
@@ -151,7 +150,7 @@ export function startCalculatedColumns(runtime: GridRuntime, lazyWorkbookRef: Re
       const f = other > row ? copyBelow(other - row) : offsetFormula(formula, other - row, 0);
       cells.setValue(other, column, { f, v: null, ...(pattern && { s: { n: { pattern } } }) });
     }
-    const fill: IUndoRedoItem = { unitID: unitId, redoMutations: [], undoMutations: [] };
+    const fill = emptyStep(unitId);
     writeAlong(runtime, { step: fill, sheet }, cells);
     history.pushUndoRedo(fill);
   }

@@ -2,15 +2,7 @@
  * Extends a table when people or agents write right below it, by new records, or right beside it, by new columns.
  * Otherwise, its totals, filter and sorting would ignore them. Tab in the last cell of a table adds a record.
  */
-import {
-  Direction,
-  type ICellData,
-  ICommandService,
-  type IUndoRedoItem,
-  type Nullable,
-  ObjectMatrix,
-  Rectangle,
-} from "@univerjs/core";
+import { Direction, type ICellData, ICommandService, type Nullable, ObjectMatrix, Rectangle } from "@univerjs/core";
 import { SheetsSelectionsService } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { SheetsFilterService } from "@univerjs/sheets-filter";
@@ -21,6 +13,7 @@ import { type FormulaTable, readsThisRow } from "../../../../xlsx-runtime/formul
 import { namesTotals, readsAbove, tablesOf } from "../../formulas/index.ts";
 import {
   type Disposer,
+  emptyStep,
   type GridRuntime,
   gridValue,
   hasContent,
@@ -247,7 +240,7 @@ function beginRecord(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorkshee
       !columnsOf(area).some((column) => hasContent(sheet.getSheet().getCellRaw(below.endRow, column))) &&
       roomAround(state, sheet, table)(below);
     if (!isFree) return false;
-    const step: IUndoRedoItem = { unitID: unitId, redoMutations: [], undoMutations: [] };
+    const step = emptyStep(unitId);
     if (!moveTotals(runtime, { step, sheet }, table, 1)) return false;
     if (!addRecords({ runtime, step, sheet, state }, { ...table, area: records }, 1, new Map())) return false;
     history.pushUndoRedo(step);

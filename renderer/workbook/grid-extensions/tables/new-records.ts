@@ -22,7 +22,15 @@ import { type Disposer, type GridRuntime, hasContent, MANY_FILLED } from "../../
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { formatTakenOver } from "./record-formats.ts";
 import { rulesTakenOver } from "./record-rules.ts";
-import { contentAt, followWriting, joinStep, type WrittenLines, writeAlong, writtenLines } from "./writing-steps.ts";
+import {
+  contentAt,
+  followWriting,
+  joinStep,
+  type WritingStep,
+  type WrittenLines,
+  writeAlong,
+  writtenLines,
+} from "./writing-steps.ts";
 
 type Formulas = ReadonlyMap<number, string>;
 
@@ -119,16 +127,19 @@ function hasMoreCells(written: WrittenLines, max: number): boolean {
   return false;
 }
 
-export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  return followWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
-    const model = sheet.getSheet();
-    const written = writtenLines(step.redoMutations, sheet.getSheetId());
-    const before = writtenLines(step.undoMutations, sheet.getSheetId());
-    // Tables are left out, as they fill their calculated columns themselves.
-    const tables = (state ? tablesOf(state) : []).filter(({ sheetName }) => sheetName === sheet.getSheetName());
-    const isInTable = (row: number, column: number) => tables.some(({ area }) => areaContains(area, row, column));
-
-    function enteredIn(row: number): number[] {
+/** The cells that a step writes. */
+function cellsOf({ step, sheet, state }: WritingStep) {
+  const model = sheet.getSheet();
+  const written = writtenLines(step.redoMutations, sheet.getSheetId());
+  const before = writtenLines(step.undoMutations, sheet.getSheetId());
+  // Tables are left out, as they fill their calculated columns themselves.
+  const tables = (state ? tablesOf(state) : []).filter(({ sheetName }) => sheetName === sheet.getSheetName());
+  const isInTable = (row: number, column: number) => tables.some(({ area }) => areaContains(area, row, column));
+  return {
+    rows: [...written.keys()].sort((one, other) => one - other),
+    areMany: hasMoreCells(written, MANY_FILLED),
+    /** The columns of a row in which an empty cell was filled. */
+    enteredIn(row: number): number[] {
       const columns = new Set<number>();
       // A step may only have changed the formats of a whole list. Then none of its cells has new content.
       for (const line of written.get(row) ?? [])
@@ -138,81 +149,94 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
           if (isNew && !isInTable(row, column) && !isInTable(row - 1, column)) columns.add(column);
         }
       return [...columns];
-    }
-    function filledFrom(first: number): number[] {
+    },
+    /** The columns with content in any of the adjacent written rows from `first` on. */
+    filledFrom(first: number): number[] {
       const columns = new Set<number>();
       for (let row = first; written.has(row); row++)
         for (const line of written.get(row) ?? [])
           for (const column in line) if (hasContent(line[column])) columns.add(Number(column));
       return [...columns];
-    }
-    const isFree = (row: number, column: number) =>
+    },
+    /** Whether a formula may be filled into the cell. */
+    isFree: (row: number, column: number) =>
       !hasContent(model.getCellRaw(row, column)) &&
       !contentAt(before, row, column) &&
       !model.getMergedCell(row, column) &&
-      !isInTable(row, column);
+      !isInTable(row, column),
+  };
+}
 
-    /**
-     * Whether the new records take over formats. Long lists keep their own, since changing them would take several
-     * times as long.
-     */
-    const takesFormats = !hasMoreCells(written, MANY_FILLED);
+/** Adjacent new records. They all take over from the records above the first of them. */
+interface NewRecords {
+  readonly firstRow: number;
+  readonly list: ListAbove | undefined;
+  /** The columns in which any of them has a value. A formula is filled into all of them or none. */
+  readonly filledTogether: readonly number[];
+  /** The columns to fill, by the columns with entered values. Most rows of a long list have the same. */
+  readonly known: Map<string, readonly number[]>;
+}
 
+export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  return followWriting(runtime, lazyWorkbookRef, (writing) => {
+    const { step, sheet } = writing;
+    const { rows, areMany, enteredIn, filledFrom, isFree } = cellsOf(writing);
+    // Long lists keep their own formats, since changing them would take several times as long.
+    const takesFormats = !areMany;
     const taken = new ObjectMatrix<ICellData>();
     const takeOver = (row: number, column: number, format: IStyleData, content: ICellData = {}) => {
       const s = formatTakenOver(sheet, row, column, format);
       if (s || content.f) taken.setValue(row, column, { ...content, ...(s && { s }) });
     };
+    function beginRecords(row: number, entered: readonly number[]): NewRecords {
+      const list = listAbove(sheet, row, entered);
+      return { firstRow: row, list, filledTogether: list?.formulas.size ? filledFrom(row) : [], known: new Map() };
+    }
 
-    // Adjacent new records all take over from the records above the first of them.
-    let [first, last] = [-1, -1];
-    let list: ListAbove | undefined;
-    /**
-     * The columns in which any of the adjacent new records has a value. A formula is filled into all of them or none.
-     */
-    let filledTogether: readonly number[] = [];
-    /** The columns to fill, by the columns with entered values. Most rows of a long list have the same. */
-    let known = new Map<string, readonly number[]>();
+    /** The records that the previous row belongs to. */
+    let current: NewRecords | undefined;
+    let previousRow = -1;
     /** The last new record of each list. */
-    const joined = new Map<ListAbove, number>();
-    for (const row of [...written.keys()].sort((one, other) => one - other)) {
-      const goesOn = row === last + 1 && last >= 0;
-      if (goesOn && !(list && (takesFormats || list.formulas.size > 0))) {
-        last = row;
-        if (list && joined.has(list)) joined.set(list, row);
+    const lastRecords = new Map<ListAbove, number>();
+    for (const row of rows) {
+      if (row !== previousRow + 1) current = undefined;
+      previousRow = row;
+      if (current && !(current.list && (takesFormats || current.list.formulas.size > 0))) {
+        // The row has nothing to take over.
+        if (current.list && lastRecords.has(current.list)) lastRecords.set(current.list, row);
         continue;
       }
       const entered = enteredIn(row);
-      if (entered.length === 0) continue;
-      if (!goesOn) {
-        first = row;
-        list = listAbove(sheet, row, entered);
-        filledTogether = list?.formulas.size ? filledFrom(row) : [];
-        known = new Map();
+      if (entered.length === 0) {
+        current = undefined;
+        continue;
       }
-      last = row;
+      current ??= beginRecords(row, entered);
+      const { firstRow, list, filledTogether, known } = current;
       if (!list) continue;
-      if (takesFormats) for (const column of entered) takeOver(row, column, list.formatOf(column));
+      const { records, formulas, formatOf } = list;
+      if (takesFormats) for (const column of entered) takeOver(row, column, formatOf(column));
       const alike = entered.filter((column) => areLikeRecords(sheet, cellArea(row, column)) !== false);
       if (alike.length === 0 || namesTotals(Object.values(cellsInRow(sheet, row)))) {
         // The row is a total or a note, which ends the list.
-        last = -1;
+        current = undefined;
         continue;
       }
-      joined.set(list, row);
-      const { records, formulas, formatOf } = list;
+      lastRecords.set(list, row);
       const missing = [...formulas].filter(([column]) => isFree(row, column));
       const hasFigure = alike.some((column) => kindAt(sheet, row, column) !== "text");
       const key = [hasFigure, alike, missing.map(([column]) => column)].join("|");
       const columns = getOrCreate(known, key, () => {
-        const copies = missing.map(([column, copy]) => [column, copy(row - first)] as const);
+        const copies = missing.map(([column, copy]) => [column, copy(row - firstRow)] as const);
         const reached = hasFigure ? [...alike, ...filledTogether] : alike;
         return columnsFor(sheet, row, { entered: reached, hasFigure }, new Map(copies), records);
       });
-      for (const column of columns)
-        takeOver(row, column, formatOf(column), { f: formulas.get(column)?.(row - first) ?? null, si: null, v: null });
+      for (const column of columns) {
+        const formula = formulas.get(column)?.(row - firstRow) ?? null;
+        takeOver(row, column, formatOf(column), { f: formula, si: null, v: null });
+      }
     }
-    for (const [{ records }, endRow] of joined)
+    for (const [{ records }, endRow] of lastRecords)
       joinStep(runtime, step, rulesTakenOver(runtime, sheet, records, endRow));
     writeAlong(runtime, { step, sheet }, taken);
   });

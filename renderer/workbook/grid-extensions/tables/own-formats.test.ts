@@ -46,7 +46,7 @@ test.each([
     const fills = windowOf(saved).cells.map(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.fillColor);
     return fills.filter(Boolean);
   };
-  // That of the cell, and of the new one below it.
+  // These are the fills of the cell and of the new one below it.
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
   sheet.getRange("A2:A8").sort({ column: 0, ascending: true });
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);

@@ -29,6 +29,7 @@ import {
 import {
   beforeAllOthers,
   type Disposer,
+  emptyStep,
   type GridRuntime,
   historyOf,
   inReverse,
@@ -183,7 +184,7 @@ function deactivateFilter(on: FilterStep, from: FormulaTable): void {
 
 /** Moves the grid's filter to another table. This doesn't change the file, which has a filter for each table. */
 function moveFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet, to: FormulaTable): void {
-  const step: IUndoRedoItem = { unitID: targetOf(sheet).unitId, redoMutations: [], undoMutations: [] };
+  const step = emptyStep(targetOf(sheet).unitId);
   const on = { runtime, state, sheet, step };
   const from = shownTable(state, sheet);
   if (!from) return;
@@ -238,7 +239,7 @@ function removeFilters(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksh
   const history = historyOf(runtime);
   const join = history.gather(unitId);
   try {
-    const step: IUndoRedoItem = { unitID: unitId, redoMutations: [], undoMutations: [] };
+    const step = emptyStep(unitId);
     const on = { runtime, state, sheet, step };
     for (const table of tablesWithHeadings(state, sheet)) {
       const asked = table.name === shown.name ? [] : filterColumnsOfTable(state, sheet.getSheetId(), table);
@@ -290,7 +291,7 @@ const nextFiltered = (state: LazyWorkbook, sheet: FWorksheet) =>
 export function showTableFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet): void {
   const next = nextFiltered(state, sheet) ?? tablesWithHeadings(state, sheet)[0];
   if (!next || sheet.getFilter()) return;
-  const step: IUndoRedoItem = { unitID: targetOf(sheet).unitId, redoMutations: [], undoMutations: [] };
+  const step = emptyStep(targetOf(sheet).unitId);
   activateFilter({ runtime, state, sheet, step }, next);
   historyOf(runtime).pushUndoRedo(step);
 }

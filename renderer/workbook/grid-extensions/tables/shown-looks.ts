@@ -12,17 +12,21 @@ import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { pivotLook, tableLook, withTableLook } from "./looks.ts";
 import { pivotLooksOn, tablesOn } from "./tables-on.ts";
 
-interface LookedArea {
+/** The area of a table or pivot table, with the format that it gives each cell. */
+interface FormattedArea {
   readonly area: CellArea;
-  lookAt(row: number, column: number): IStyleData;
+  formatAt(row: number, column: number): IStyleData;
 }
 
 const NONE: ReadonlySet<number> = new Set();
 const PLAIN: IStyleData = {};
 const MAX_COLUMNS = 16_384;
 
-/** Whether each record has the first stripe colour. Only visible rows count. Undefined if no row is hidden. */
-function stripesInSight(table: SheetTable, sheet: Worksheet, filtered: ReadonlySet<number>) {
+/**
+ * Tells for each record whether it has the first stripe colour. Stripes alternate between the visible rows. Undefined if no
+ * row is hidden.
+ */
+function visibleStripes(table: SheetTable, sheet: Worksheet, filtered: ReadonlySet<number>) {
   const { range, headerRowCount, totalsRowCount = 0, showRowStripes } = table;
   const rows = sheet.getRowManager().getRowData();
   const isFirst: boolean[] = [];
@@ -34,14 +38,14 @@ function stripesInSight(table: SheetTable, sheet: Worksheet, filtered: ReadonlyS
   return shown === isFirst.length ? undefined : isFirst;
 }
 
-function lookedTable(table: SheetTable, sheet: Worksheet, filtered: ReadonlySet<number>): LookedArea {
+function formattedTable(table: SheetTable, sheet: Worksheet, filtered: ReadonlySet<number>): FormattedArea {
   const { range, headerRowCount, totalsRowCount = 0 } = table;
   const [first, last] = [range.startRow + headerRowCount, range.endRow - totalsRowCount];
-  const isFirstStripe = stripesInSight(table, sheet, filtered);
+  const isFirstStripe = visibleStripes(table, sheet, filtered);
   const looks = new Map<number, IStyleData>();
   return {
     area: range,
-    lookAt(row, column) {
+    formatAt(row, column) {
       const isOdd = isFirstStripe?.[row - first] ?? (row - first) % 2 === 0;
       // Apart from the edges, the cells of a column have only two formats.
       const alike = row > first && row < last ? first + 1 : row;
@@ -55,24 +59,24 @@ function lookedTable(table: SheetTable, sheet: Worksheet, filtered: ReadonlySet<
 export function showTableLooks(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = runtime.univer.__getInjector();
   const filters = injector.get(SheetsFilterService);
-  let known = new Map<string, { readonly filtered: ReadonlySet<number>; readonly looked: readonly LookedArea[] }>();
-  /** The formats of tables, joined with those of cells. Thousands of cells in a long list share one. */
-  const joined = new WeakMap<IStyleData, WeakMap<IStyleData, IStyleData>>();
+  let known = new Map<string, { readonly filtered: ReadonlySet<number>; readonly areas: readonly FormattedArea[] }>();
+  /** The combined formats of tables and cells. In a long list, thousands of cells share one. */
+  const combined = new WeakMap<IStyleData, WeakMap<IStyleData, IStyleData>>();
 
-  function lookedOn(state: LazyWorkbook, sheet: Worksheet): readonly LookedArea[] {
+  function formattedAreas(state: LazyWorkbook, sheet: Worksheet): readonly FormattedArea[] {
     const sheetId = sheet.getSheetId();
     const filtered = filters.getFilterModel(sheet.getUnitId(), sheetId)?.filteredOutRows ?? NONE;
     const before = known.get(sheetId);
-    if (before?.filtered === filtered) return before.looked;
-    const looked = [
-      ...tablesOn(state, sheetId).map((table) => lookedTable(table, sheet, filtered)),
-      ...pivotLooksOn(state, sheetId).map((pivot): LookedArea => {
+    if (before?.filtered === filtered) return before.areas;
+    const areas = [
+      ...tablesOn(state, sheetId).map((table) => formattedTable(table, sheet, filtered)),
+      ...pivotLooksOn(state, sheetId).map((pivot): FormattedArea => {
         const looks = new Map<number, IStyleData>();
-        return { area: pivot.range, lookAt: (row) => getOrCreate(looks, row, () => pivotLook(pivot, row)) };
+        return { area: pivot.range, formatAt: (row) => getOrCreate(looks, row, () => pivotLook(pivot, row)) };
       }),
     ];
-    known.set(sheetId, { filtered, looked });
-    return looked;
+    known.set(sheetId, { filtered, areas });
+    return areas;
   }
 
   const forget = () => {
@@ -81,7 +85,7 @@ export function showTableLooks(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
   const changes = injector.get(ICommandService).onCommandExecuted(({ type }) => {
     if (type !== CommandType.MUTATION) return;
     forget();
-    // The journal notes a change after the grid, and somebody may read cells in between.
+    // The journal records a change after the grid, and cells may be read in between.
     queueMicrotask(forget);
   });
   const interceptor = injector.get(SheetInterceptorService).intercept(INTERCEPTOR_POINT.CELL_CONTENT, {
@@ -91,12 +95,12 @@ export function showTableLooks(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
     priority: InterceptCellContentPriority.CELL_IMAGE + 1,
     handler(cell, { row, col, worksheet, workbook }, next) {
       const state = lazyWorkbookRef.current;
-      const found = state && lookedOn(state, worksheet).find(({ area }) => areaContains(area, row, col));
+      const found = state && formattedAreas(state, worksheet).find(({ area }) => areaContains(area, row, col));
       if (!found) return next(cell);
-      const look = found.lookAt(row, col);
+      const look = found.formatAt(row, col);
       const own = workbook.getStyles().get(cell?.s) ?? PLAIN;
       const s = getOrCreate(
-        getOrCreate(joined, look, () => new WeakMap()),
+        getOrCreate(combined, look, () => new WeakMap()),
         own,
         () => withTableLook(look, own, state?.file.styles[0]?.fontColor),
       );

@@ -12,7 +12,7 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { type FormulaTable, grownTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { recordsOf, tablesOf } from "../../formulas/index.ts";
-import { type GridRuntime, historyOf, runMutation, targetOf, whileWritingFile } from "../../grid/index.ts";
+import { emptyStep, type GridRuntime, historyOf, runMutation, targetOf, whileWritingFile } from "../../grid/index.ts";
 import { growPivotSources, hooksFor, recordTableGrowth, shrinking, toFileIndex } from "../../journal/index.ts";
 import { redrawCells } from "../../loader/index.ts";
 import { growStoredTable, type LazyWorkbook, storedTables } from "../../view/index.ts";
@@ -24,9 +24,7 @@ interface Resizing extends ReturnType<typeof targetOf> {
   readonly name: string;
   /** The number of rows and columns that the table gains, or loses if negative. */
   readonly size: TableGrowthSize;
-  /**
-   * Whether cells are inserted among its records, so that others move down. The cells get their formats after the move.
-   */
+  /** Whether the new records come from inserted cells. The insertion redraws all cells below. */
   readonly bringsCells?: boolean;
 }
 
@@ -44,7 +42,8 @@ function resizeStoredTable(
   const { editJournal } = state;
   const stored = storedTables(state, sheetId).find((table) => table.name === name);
   const lastRow = toFileIndex(editJournal.structuralOps.get(sheetId) ?? [], "row", after.endRow);
-  // Some of the gained or lost rows may not exist in the file.
+  // Some of the gained or lost rows may not exist in the file. So both numbers are tried, and the one that gives the right
+  // area is recorded.
   const rowsInFile = stored && lastRow !== undefined ? lastRow - stored.range.endRow : size.rows;
   for (const rows of new Set([size.rows, rowsInFile])) {
     const growth = { sheetId, name, ...size, rows };
@@ -144,7 +143,7 @@ export function dropEmptyRecords(
 ): void {
   const { unitId, subUnitId } = targetOf(sheet);
   const { endRow } = recordsOf(table);
-  const step: IUndoRedoItem = { unitID: unitId, redoMutations: [], undoMutations: [] };
+  const step = emptyStep(unitId);
   growReferences(runtime, state, step, { table: { ...table, area: { ...table.area, endRow } }, rows: -rows });
   const resizing = { unitId, subUnitId, name: table.name, size: { rows: -rows, columns: 0 } };
   if (!moveTotals(runtime, { step, sheet }, table, -rows) || !resizeTable(runtime, state, step, resizing)) {
@@ -181,39 +180,38 @@ export async function shiftTables(
   shift: () => Promise<unknown>,
 ): Promise<boolean> {
   const place = targetOf(sheet);
-  const unitID = place.unitId;
+  const { unitId } = place;
   const history = historyOf(runtime);
   const count = by * (endRow - startRow + 1);
-  const push = (change: Partial<IUndoRedoItem>) =>
-    history.pushUndoRedo({ unitID, redoMutations: [], undoMutations: [], ...change });
-  const along: IUndoRedoItem = { unitID, redoMutations: [], undoMutations: [] };
-  const moveAlong = ({ name }: FormulaTable) =>
-    resizeTable(runtime, state, along, { ...place, name, size: { rows: 0, columns: 0, down: count } });
+  const moves = emptyStep(unitId);
+  const moveDown = ({ name }: FormulaTable) =>
+    resizeTable(runtime, state, moves, { ...place, name, size: { rows: 0, columns: 0, down: count } });
   const resizeOwn = () => {
-    const step: IUndoRedoItem = { unitID, redoMutations: [], undoMutations: [] };
+    const step = emptyStep(unitId);
     const size = { rows: count, columns: 0 };
     const isDone = !table || resizeTable(runtime, state, step, { ...place, name: table.name, size, bringsCells: true });
     history.pushUndoRedo(step);
     return isDone;
   };
-  const join = history.gather(unitID);
+  const join = history.gather(unitId);
   let isDone = false;
   try {
-    // The tables are moved before the cells, so that no cell has moved if one of them can't follow.
-    const canMove = below.every(moveAlong);
-    push({ redoMutations: along.redoMutations });
+    // The tables are moved before the cells, so that no cell has moved if one of them can't follow. Undo also begins with
+    // them: it runs the changes in reverse order, so their undo is added last.
+    const canMove = below.every(moveDown);
+    history.pushUndoRedo({ ...moves, undoMutations: [] });
     try {
       if (!canMove || (by > 0 && !resizeOwn())) return false;
-      const before = history.topOf(unitID);
+      const before = history.topOf(unitId);
       await shift();
       // Nothing has changed if people were asked first, and declined.
-      if (history.topOf(unitID) === before) return true;
+      if (history.topOf(unitId) === before) return true;
     } finally {
-      push({ undoMutations: along.undoMutations });
+      history.pushUndoRedo({ ...moves, redoMutations: [] });
     }
     if (by < 0 && !resizeOwn()) return false;
     if (table && by > 0) {
-      const step: IUndoRedoItem = { unitID, redoMutations: [], undoMutations: [] };
+      const step = emptyStep(unitId);
       const formulas = calculatedCells(runtime, state, { ...place, range: { startRow, endRow }, table: table.name });
       writeAlong(runtime, { step, sheet }, new ObjectMatrix(formulas));
       history.pushUndoRedo(step);

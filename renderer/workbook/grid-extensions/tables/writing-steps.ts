@@ -37,7 +37,8 @@ type Line = Readonly<Record<number, Nullable<ICellData>>>;
 /** The written cells by row. A row may have several entries, since long lists are written in pieces. */
 export type WrittenLines = ReadonlyMap<number, readonly Line[]>;
 
-interface Read {
+/** The cells that were found in the first `count` mutations of a step. */
+interface ReadStep {
   readonly mutations: readonly IMutationInfo[];
   readonly count: number;
   readonly sheetId: string;
@@ -45,7 +46,7 @@ interface Read {
 }
 
 /** The latest results. Several extensions read the same step one after another, which takes long for many rows. */
-let latest: Read[] = [];
+let latest: ReadStep[] = [];
 
 /** The cells that these mutations write on a sheet. */
 export function writtenLines(mutations: readonly IMutationInfo[], sheetId: string): WrittenLines {
@@ -89,16 +90,16 @@ export interface WritingStep {
 }
 
 /**
- * Calls `goOn` for each undo step in which people write cells, before it is added to the history. Agents' plans are
+ * Calls `complete` for each undo step in which people write cells, before it is added to the history. Agents' plans are
  * excluded, since they contain everything that belongs to their cells.
  */
 export function followWriting(
   runtime: GridRuntime,
   lazyWorkbookRef: Ref<LazyWorkbook>,
-  goOn: (writing: WritingStep) => void,
+  complete: (writing: WritingStep) => void,
 ): Disposer {
   return followAllWriting(runtime, lazyWorkbookRef, (writing) => {
-    if (!writing.state?.flags.appliesPlan) goOn(writing);
+    if (!writing.state?.flags.appliesPlan) complete(writing);
   });
 }
 
@@ -106,7 +107,7 @@ export function followWriting(
 export function followAllWriting(
   runtime: GridRuntime,
   lazyWorkbookRef: Ref<LazyWorkbook>,
-  goOn: (writing: WritingStep) => void,
+  complete: (writing: WritingStep) => void,
 ): Disposer {
   return historyOf(runtime).joinEach((step) => {
     const state = lazyWorkbookRef.current ?? undefined;
@@ -115,7 +116,7 @@ export function followAllWriting(
     if (!write) return;
     const { unitId, subUnitId } = write.params as ISetRangeValuesMutationParams;
     const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(subUnitId);
-    if (sheet && !isSheetProtected(state, subUnitId)) goOn({ step, sheet, state });
+    if (sheet && !isSheetProtected(state, subUnitId)) complete({ step, sheet, state });
   });
 }
 

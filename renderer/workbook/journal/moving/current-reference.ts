@@ -27,8 +27,8 @@ export function currentReference({ file, editJournal }: ChangedWorkbook, referen
     moved,
     file.sheets.map(({ id, name }) => {
       const now = idOf(id);
-      // Another sheet may have the name of a removed one by now. What stood on that itself is only asked for to be
-      // kept.
+      // References to a removed sheet are lost, since another sheet may have its name by now. Only the removed sheet's
+      // own contents keep theirs, because an undo may restore them.
       if (sheets.removed.has(now) && now !== onSheet) return { from: name, to: undefined };
       return { from: name, to: sheets.renamed.get(now) ?? sheets.added.get(now)?.name ?? name };
     }),

@@ -15,7 +15,10 @@ import { adoptFirstWindow } from "../adoption.ts";
 import { runSheetLoadTask } from "../visible-window.ts";
 import { loadWholeWorkbook } from "../whole-workbook.ts";
 
-/** The test takes its globals away again. `teach` is called before the grid has its workbook, as on the page. */
+/**
+ * Opens a file. The test has to remove the globals that this sets. `teach` is called before the grid has its workbook,
+ * as on the page.
+ */
 export async function openLoaded(
   bytes: Uint8Array,
   teach: (runtime: GridRuntime, ref: { readonly current: LazyWorkbook }) => void = () => {},

@@ -89,11 +89,11 @@ export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): stri
     workbook.getDefinedNames().find((entry) => entry.getName() === name && scopeOf(entry) === scope);
   const former =
     edit.kind === "update" ? find(edit.originalName, edit.scopeSheetId)?.getFormulaOrRefString() : undefined;
-  // One that the file sees from each formula stays so, unless another meaning is written.
+  // A new reference becomes absolute. One that the person hasn't changed stays relative if it was.
   const ref = former !== undefined && withoutEquals(former) === typed ? typed : fixedMeaning(typed);
   try {
     if (edit.kind === "add") {
-      // Files keep such names, but a save could not write a new one.
+      // Files can have names for a single sheet, but a save can't write new ones.
       if (edit.sheetId !== null) return t.appNameApplyFailed();
       defineName(runtime, workbook, edit.name, nameReference(ref));
     } else {

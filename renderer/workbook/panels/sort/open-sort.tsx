@@ -1,4 +1,7 @@
-/** Sorting by several columns. Like every command on data, it means the list around a lone cell. */
+/**
+ * Opens the dialog for sorting by several columns. If a single cell is selected, the list around it is sorted, as with
+ * all commands for data.
+ */
 import { columnLabel } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
 import { markCells } from "../../dialogs/index.ts";

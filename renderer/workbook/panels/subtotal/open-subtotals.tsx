@@ -11,7 +11,7 @@ export async function openSubtotals(target: GridTarget, _: string, context: View
   const { sheet, range } = target;
   const insert = async (request: SubtotalRequest) => {
     await insertSubtotals(context, target, list, request);
-    // The grid went along to each row that was inserted.
+    // The grid has selected each inserted row.
     sheet.setActiveRange(range);
     void scrollCellIntoView(sheet, range.getRow(), range.getColumn());
   };

@@ -47,7 +47,7 @@ test("each group gets a total, which the next ones take the place of", async () 
     [...sheetXml(book).matchAll(/<row [^>]*>/g)].map(([row]) => Number(/outlineLevel="(\d)"/.exec(row)?.[1] ?? 0));
   expect(levels(first)).toEqual([0, 2, 1, 2, 2, 1, 0]);
 
-  // From a single cell, too, all that belongs to the groups is found.
+  // If a single cell is selected, the whole list with its groups is used.
   const again = { ...target, range: sheet.getRange("B2"), ranges: [sheet.getRange("B2").getRange()] };
   const whole = (await readSubtotalList(again, context))!;
   await insertSubtotals(context, again, whole, { groupBy: 0, columns: [1], function: "max" });

@@ -21,7 +21,10 @@ const line = (t: string, ...members: (number | null)[]) => ({
   dataField: 0,
 });
 
-/** As other programs write it: groups share a column with their members, and show their totals beside the head. */
+/**
+ * A pivot table in compact form, as other programs write it: groups are in the same column as their members, and their
+ * subtotals in the row of the group's name.
+ */
 const COMPACT: WorkbookPivotDefinition = {
   outputRef: "A3:B8",
   firstDataRow: 1,
@@ -119,7 +122,7 @@ test("a new member finds its place where the file sorts its field by name", () =
       depth === 1 ? definition.fields[0]?.sharedItems[members[0]!] : [],
     );
   };
-  // The members stand in another order than that of their names.
+  // The order of the members in the definition differs from that of their names.
   expect(sorted("ascending")).toEqual(["West", "East", "North"]);
   expect(sorted("descending")).toEqual(["West", "North", "East"]);
 });
@@ -137,7 +140,7 @@ test("values as shares of a member's", () => {
   const dataFields = COMPACT.dataFields.map((one) => ({ ...one, shareOf: { field: 0, item: 1 } }));
   const rows = source(HEADERS, ...ROWS, ["West", 45_330, 4]);
   const { definition } = recomputePivot({ ...COMPACT, dataFields }, rows);
-  // East has nothing in January, and the total of all has no base.
+  // East has no value in January, and there is no base for the grand total.
   expect(pivotBody(definition, rows)).toEqual([[7 / 5], [null], [4 / 5], [1], [1], [null]]);
 });
 

@@ -27,7 +27,7 @@ function drawingOf(chart: Pick<ChartSummary, Given>) {
   return renderToStaticMarkup(createElement(ChartDrawing, { chart: whole, width: 400, height: 300, palette: [] }));
 }
 
-/** The highest figures at the left and at the right axis. */
+/** The highest numbers on the left and the right axis. */
 function endsOf(chart: Pick<ChartSummary, "chartTypes" | "series">) {
   const axes = drawingOf(chart).split('class="chart-value-axis"').slice(1);
   return axes.map((axis) => Number([...(axis.split("</g></g>")[0] ?? "").matchAll(/>(\d+)<\/text>/g)].at(-1)?.[1]));
@@ -67,11 +67,14 @@ test("both value axes have their titles, each on its side", () => {
   });
 });
 
-test.each([false, true])("the first category of lying bars is where the chart has it: reversed %s", (isReversed) => {
-  const bars = { chartTypes: ["barChart"], barDirection: "bar", series: [price], categoriesReversed: isReversed };
-  const heightOf = (name: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${name}<`).exec(drawingOf(bars))?.[1]);
-  expect(heightOf("Jan") < heightOf("Feb")).toBe(isReversed);
-});
+test.each([false, true])(
+  "the first category of horizontal bars is where the chart has it: reversed %s",
+  (isReversed) => {
+    const bars = { chartTypes: ["barChart"], barDirection: "bar", series: [price], categoriesReversed: isReversed };
+    const heightOf = (name: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${name}<`).exec(drawingOf(bars))?.[1]);
+    expect(heightOf("Jan") < heightOf("Feb")).toBe(isReversed);
+  },
+);
 
 test("a table of data has each figure below its category, in the row of its series", () => {
   const drawn = drawingOf({ chartTypes: ["barChart"], series: [price, pieces], dataTable: { hasKeys: true } });
@@ -89,7 +92,7 @@ test("the areas of bubbles are as their sizes", () => {
   expect(large / small).toBeCloseTo(2);
 });
 
-/** The first series' figure at its second category, and the bar that it belongs to. */
+/** The position of the label 80 relative to its bar, and whether the labels are drawn after the bars. */
 function labelAndBar(chart: Pick<ChartSummary, Given>) {
   const drawn = drawingOf({ dataLabels: "value", ...chart });
   const numbers = (tag: string, names: string[]) =>
@@ -148,7 +151,7 @@ test("a series may have other figures than its chart, or none", () => {
   expect(figures).toEqual(["500.0", "800.0"]);
 });
 
-/** About what the fonts of the labels need at 11 pixels. */
+/** The approximate width of a text in the labels' font at 11 pixels. */
 const drawnWidth = (text: string) =>
   [...text].reduce((sum, one) => sum + (/[\u4e00-\u9fff]/.test(one) ? 11 : /[MW]/.test(one) ? 10 : 5.5), 0);
 
@@ -172,7 +175,7 @@ test.each(
       return { y: Number(y), left: Number(x) - half, right: Number(x) + half };
     });
     expect(lines.length).toBeGreaterThan(2);
-    // Lines of one label stand below each other; those of another must not come near them at any height.
+    // The lines of one label are below each other. Lines of different labels must not overlap.
     const crossing = lines.flatMap((one) =>
       lines.filter((other) => other.left > one.left && Math.abs(other.y - one.y) < 11 && other.left < one.right + 2),
     );

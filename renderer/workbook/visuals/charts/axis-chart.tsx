@@ -24,7 +24,7 @@ import { Ranges } from "./ranges.tsx";
 import { endsOf, type Spans, stackValues } from "./stacking.ts";
 import { textWidth } from "./texts.ts";
 import { TrendLine } from "./trend-line.tsx";
-import { UprightTitle, ValueAxis } from "./value-axis.tsx";
+import { ValueAxis, VerticalTitle } from "./value-axis.tsx";
 
 export interface PlotProps extends ChartDrawingProps {
   readonly kind: ChartKind;
@@ -121,7 +121,7 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
     <>
       <ValueAxis scale={scale} frame={frame} format={format} gridlines={chart.gridlines} hidden={chart.yAxis?.hidden} />
       {second.size > 0 && <ValueAxis scale={secondScale} frame={frame} format={secondFormat} side="right" />}
-      {secondTitle && <UprightTitle text={secondTitle} x={whole.right + 2} frame={frame} />}
+      {secondTitle && <VerticalTitle text={secondTitle} x={whole.right + 2} frame={frame} />}
       {drawnAs("area").map((at) => (
         <Line key={at} {...propsOf(at)} isArea />
       ))}

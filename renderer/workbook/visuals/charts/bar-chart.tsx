@@ -12,7 +12,7 @@ import { acrossOf, plotFrame } from "./plot-frame.ts";
 import { stackValues } from "./stacking.ts";
 import { cutText, textWidth } from "./texts.ts";
 import { TrendLine } from "./trend-line.tsx";
-import { LyingValueAxis } from "./value-axis.tsx";
+import { HorizontalValueAxis } from "./value-axis.tsx";
 
 const MAX_CHARACTERS = 16;
 
@@ -43,7 +43,7 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
       : axisFormat({ ...chart, yAxis: chart.xAxis });
   return (
     <>
-      <LyingValueAxis
+      <HorizontalValueAxis
         scale={scale}
         frame={frame}
         format={format}
@@ -98,7 +98,7 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
               ]
             );
           }}
-          isLying
+          isHorizontal
         />
       ))}
       <InPlot frame={frame}>
@@ -115,7 +115,7 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
               <ErrorBars
                 errors={errors[index]}
                 pointAt={(at, value) => [acrossOf(value, scale, frame), centerOf(at) + offset + thickness / 2]}
-                isLying
+                isHorizontal
               />
             </Fragment>
           );

@@ -22,7 +22,7 @@ import { plotFrame } from "./plot-frame.ts";
 import { RadarChart } from "./radar-chart.tsx";
 import { ScatterChart } from "./scatter-chart.tsx";
 import { cutText } from "./texts.ts";
-import { UprightTitle } from "./value-axis.tsx";
+import { VerticalTitle } from "./value-axis.tsx";
 
 function legendEntries({ chart, palette }: ChartDrawingProps): LegendEntry[] {
   const [first] = chart.series;
@@ -115,9 +115,9 @@ export function ChartDrawing({ chart: given, ...rest }: ChartDrawingProps) {
 
 function AxisTitles({ chart, frame }: ChartDrawingProps & { readonly frame: ReturnType<typeof plotFrame> }) {
   // Horizontal bars have their categories along the left.
-  const isLying = kindOfChart(chart) === "bar";
+  const isHorizontal = kindOfChart(chart) === "bar";
   const { category, value } = chart.axisTitles ?? {};
-  const [below, beside] = isLying ? [value, category] : [category, value];
+  const [below, beside] = isHorizontal ? [value, category] : [category, value];
   return (
     <>
       {below && (
@@ -126,14 +126,14 @@ function AxisTitles({ chart, frame }: ChartDrawingProps & { readonly frame: Retu
           x={(frame.left + frame.right) / 2}
           y={frame.bottom + Math.max(38, frame.labels - 2)}
           textAnchor="middle"
-          {...partOf({ kind: isLying ? "value-axis" : "category-axis" })}
+          {...partOf({ kind: isHorizontal ? "value-axis" : "category-axis" })}
         >
           {below}
         </text>
       )}
       {beside && (
-        <g {...partOf({ kind: isLying ? "category-axis" : "value-axis" })}>
-          <UprightTitle text={beside} x={14} frame={frame} />
+        <g {...partOf({ kind: isHorizontal ? "category-axis" : "value-axis" })}>
+          <VerticalTitle text={beside} x={14} frame={frame} />
         </g>
       )}
     </>

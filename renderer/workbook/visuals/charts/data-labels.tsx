@@ -25,7 +25,7 @@ export function positionAtBars(chart: ChartSummary): Position {
   return dataLabelPosition === "outside-end" ? "inside-end" : (dataLabelPosition ?? "center");
 }
 
-function placeUpright([[, start], [x, end]]: Mark, position: Position) {
+function placeAtColumn([[, start], [x, end]]: Mark, position: Position) {
   const isUp = end <= start;
   const y = {
     center: (start + end) / 2 + 4,
@@ -35,7 +35,7 @@ function placeUpright([[, start], [x, end]]: Mark, position: Position) {
   return { x, y, textAnchor: "middle" } as const;
 }
 
-function placeLying([[start], [end, y]]: Mark, position: Position) {
+function placeAtBar([[start], [end, y]]: Mark, position: Position) {
   if (position === "center") return { x: (start + end) / 2, y: y + 4, textAnchor: "middle" } as const;
   const isToRight = end >= start === (position === "outside-end");
   return { x: end + (isToRight ? 4 : -4), y: y + 4, textAnchor: isToRight ? "start" : "end" } as const;
@@ -46,14 +46,14 @@ interface Props extends Pick<ChartDrawingProps, "chart" | "selected"> {
   readonly index: number;
   readonly positionOf?: (labelled: ChartSummary) => Position;
   readonly markOf: (at: number) => Mark | undefined;
-  readonly isLying?: boolean;
+  readonly isHorizontal?: boolean;
 }
 
 const NO_LABELS = { dataLabels: undefined, dataLabelPosition: undefined, dataLabelFormat: undefined };
 
 /** The data labels of all series. They are drawn last, or the next series' bars would cover them. */
 export function DataLabels(props: Props) {
-  const { selected, index, positionOf = positionAtPoints, markOf, isLying = false } = props;
+  const { selected, index, positionOf = positionAtPoints, markOf, isHorizontal = false } = props;
   const own = props.chart.series[index]?.labels;
   const chart = own ? { ...props.chart, ...NO_LABELS, ...own } : props.chart;
   if (!chart.dataLabels || chart.dataLabels === "none") return null;
@@ -66,7 +66,7 @@ export function DataLabels(props: Props) {
         return (
           mark && (
             // biome-ignore lint/suspicious/noArrayIndexKey: a point is known by its place
-            <text key={at} className="data-label" {...(isLying ? placeLying : placeUpright)(mark, position)}>
+            <text key={at} className="data-label" {...(isHorizontal ? placeAtBar : placeAtColumn)(mark, position)}>
               {format(Number(value))}
             </text>
           )

@@ -69,13 +69,13 @@ export function errorsOf({ grouping }: ChartSummary, series: ChartSeries, drawn:
 interface Props {
   readonly errors: readonly Errors[] | undefined;
   readonly pointAt: (at: number, value: number) => Point;
-  readonly isLying?: boolean;
+  readonly isHorizontal?: boolean;
 }
 
 const CAP = 6;
 
-export function ErrorBars({ errors = [], pointAt, isLying = false }: Props) {
-  const capAt = ([x, y]: Point) => (isLying ? `M${x} ${y - CAP / 2}v${CAP}` : `M${x - CAP / 2} ${y}h${CAP}`);
+export function ErrorBars({ errors = [], pointAt, isHorizontal = false }: Props) {
+  const capAt = ([x, y]: Point) => (isHorizontal ? `M${x} ${y - CAP / 2}v${CAP}` : `M${x - CAP / 2} ${y}h${CAP}`);
   return errors.map(({ bars, spans }, index) => {
     const path = spans.map((span, at) => {
       if (!span || span.from === span.to) return "";

@@ -16,7 +16,7 @@ import { endsOf } from "./stacking.ts";
 import { textWidth } from "./texts.ts";
 import { trendReach } from "./trend-curve.ts";
 import { TrendLine } from "./trend-line.tsx";
-import { LyingValueAxis, ValueAxis } from "./value-axis.tsx";
+import { HorizontalValueAxis, ValueAxis } from "./value-axis.tsx";
 
 /** The horizontal values of a series: its categories, or 1, 2, 3… where those aren't numbers. */
 function placesOf({ categories, values }: ChartSeries): number[] {
@@ -56,16 +56,20 @@ export function ScatterChart({ chart, width, height, palette, legendNames, selec
         .map((bars) => ({ bars, spans: errorSpans(bars, one, values) }));
     const known = places.map((place) => (Number.isFinite(place) ? place : null));
     const reach = one.trendline === undefined ? [] : trendReach(numbersIn(known), one.trend);
-    return { ...one, places, reach, lying: errorsAlong("x", known), upright: errorsAlong("y", one.values) };
+    return { ...one, places, reach, horizontal: errorsAlong("x", known), vertical: errorsAlong("y", one.values) };
   });
   const scaleFor = (numbers: readonly number[], axis: typeof chart.xAxis) =>
     scaleNearValues(numbers.filter(Number.isFinite), { ...axis });
   const across = scaleFor(
-    series.flatMap(({ places, reach, lying }) => [...places, ...reach, ...endsOf(lying.map(({ spans }) => spans))]),
+    series.flatMap(({ places, reach, horizontal }) => [
+      ...places,
+      ...reach,
+      ...endsOf(horizontal.map(({ spans }) => spans)),
+    ]),
     chart.xAxis,
   );
   const up = scaleFor(
-    series.flatMap(({ values, upright }) => [...numbersIn(values), ...endsOf(upright.map(({ spans }) => spans))]),
+    series.flatMap(({ values, vertical }) => [...numbersIn(values), ...endsOf(vertical.map(({ spans }) => spans))]),
     { ...(chart.yAxis ?? { majorGridlines: true, hidden: false }), ...chart.valueAxis },
   );
   const format = axisFormat(chart);
@@ -81,7 +85,7 @@ export function ScatterChart({ chart, width, height, palette, legendNames, selec
   return (
     <>
       <ValueAxis scale={up} frame={frame} format={format} gridlines={chart.gridlines} />
-      <LyingValueAxis
+      <HorizontalValueAxis
         scale={across}
         frame={frame}
         format={(place) => fmtDataLabel(place, chart.xAxis?.numFmt ?? chart.series[0]?.categoryFormat)}
@@ -144,8 +148,12 @@ export function ScatterChart({ chart, width, height, palette, legendNames, selec
               pointAt={(place, value) => [xOf(place), yOf(value)]}
               color={seriesColor(one, palette, index)}
             />
-            <ErrorBars errors={one.upright} pointAt={(at, value) => [xOf(one.places[at] ?? 0), yOf(value)]} />
-            <ErrorBars errors={one.lying} pointAt={(at, value) => [xOf(value), yOf(Number(one.values[at]))]} isLying />
+            <ErrorBars errors={one.vertical} pointAt={(at, value) => [xOf(one.places[at] ?? 0), yOf(value)]} />
+            <ErrorBars
+              errors={one.horizontal}
+              pointAt={(at, value) => [xOf(value), yOf(Number(one.values[at]))]}
+              isHorizontal
+            />
           </Fragment>
         ))}
       </InPlot>

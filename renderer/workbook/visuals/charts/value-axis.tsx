@@ -45,14 +45,14 @@ export function ValueAxis({ scale, frame, format, gridlines = true, side = "left
   );
 }
 
-interface UprightTitleProps {
+interface VerticalTitleProps {
   readonly text: string;
   readonly x: number;
   readonly frame: PlotFrame;
 }
 
 /** The title of a vertical axis, which reads upwards. */
-export function UprightTitle({ text, x, frame }: UprightTitleProps) {
+export function VerticalTitle({ text, x, frame }: VerticalTitleProps) {
   const middle = (frame.top + frame.bottom) / 2;
   return (
     <text className="axis-title" x={x} y={middle} textAnchor="middle" transform={`rotate(-90 ${x} ${middle})`}>
@@ -78,7 +78,7 @@ export function ticksWithRoom(ticks: readonly number[], width: number, format: (
 }
 
 /** The value axis of horizontal bars, whose values run from left to right. */
-export function LyingValueAxis({ scale, frame, format, gridlines = true, hidden }: Props) {
+export function HorizontalValueAxis({ scale, frame, format, gridlines = true, hidden }: Props) {
   const ticks = hidden ? scale.ticks : ticksWithRoom(scale.ticks, frame.right - frame.left, format);
   return (
     <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>

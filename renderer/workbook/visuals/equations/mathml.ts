@@ -16,7 +16,7 @@ function operatorOf(character: string): string {
   return `<mo${attribute}>${escapeXmlText(character === "-" ? "−" : character)}</mo>`;
 }
 
-/** An identifier is one name, whatever its letters. */
+/** The MathML for a text. Without `isIdentifier`, its numbers, letters and operators are separate elements. */
 export function mathmlTokens(text: string, isIdentifier = false): string {
   if (isIdentifier) return text === "" ? "" : element("mi", escapeXmlText(text));
   return (text.match(/[\d.]+|./gsu) ?? [])

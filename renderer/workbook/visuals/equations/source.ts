@@ -39,7 +39,7 @@ export function isAtEnd({ src, pos }: EquationSource): boolean {
   return pos >= src.length;
 }
 
-/** The character at the current position, whole also when it takes two UTF-16 units. */
+/** The character at the current position. It can consist of two UTF-16 units. */
 export function characterAt({ src, pos }: EquationSource): string {
   return String.fromCodePoint(src.codePointAt(pos) ?? 32);
 }

@@ -52,7 +52,7 @@ test("formulas follow a row that comes in, keep their results, and go back with 
 test("a change takes what was found out ahead of it", async () => {
   const { runtime, sheet, command, formulas, insert } = await openList();
   expect([...prepareFormulas(runtime, command)]).toEqual([]);
-  // Past all commands, so that only a second look would see it.
+  // This change bypasses the commands, so it is only noticed if the formulas are read again.
   Object.assign(sheet.getSheet().getCellMatrix().getValue(2, 1) ?? {}, { f: "=1" });
   await insert();
   expect(formulas()).toEqual(AFTER);

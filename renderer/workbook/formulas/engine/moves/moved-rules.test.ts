@@ -11,7 +11,7 @@ const insertCells = (sheet: FWorksheet, cells: string) => sheet.getRange(cells).
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** One above another: of the heading, of the records, and of more below them. */
+/** The rows of three rules, one below the other: for the heading, for the records, and for further records. */
 const RULED = ["1", "2:4", "5:6"];
 
 test.each<[string, (sheet: FWorksheet) => unknown, string[]]>([
