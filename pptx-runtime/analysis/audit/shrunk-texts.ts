@@ -1,6 +1,6 @@
 /**
  * Finds new texts that are smaller than the old ones, which is noticeable beside other texts and on the following
- * pages.
+ * pages, and texts that should have become larger.
  */
 import { maxOf, sumOf } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -29,12 +29,24 @@ export function shrunkTextIssues(before: RenderSlide, after: RenderSlide): strin
     const { id, text, fontScale = 1 } = info;
     const old = earlier.get(id);
     const least = (info === title ? SEEN.title : SEEN.others) * (old?.fontScale ?? 1);
-    if (!old || old.text === text || fontScale >= least || fitsAtFullSize(after, info)) return [];
+    if (!old) return [];
     const preview = text.replace(/\s+/g, " ").slice(0, PREVIEW_CHARS);
+    if (old.text === text && isHeldBack(old, info))
+      return `Text not enlarged: ${id}"${preview}" has no room for larger type, so it is shrunk to fit its box; make room for it first`;
+    if (old.text === text || fontScale >= least || fitsAtFullSize(after, info)) return [];
     const room = fullSizeRoom(after, info);
     const advice = room ? `; about ${room} characters fit at full size` : "";
     return `Text shrunk: ${id}"${preview}" is now set at ${Math.round(100 * fontScale)}% of its size to fit its box${advice}`;
   });
+}
+
+/** Tells whether a text was given larger type, but shrinks back to its old size or below. */
+function isHeldBack(old: NodeInfo, now: NodeInfo): boolean {
+  const [before, after] = [old, now].map(({ fontSizePx = 0, fontScale = 1 }) => ({
+    drawn: fontSizePx,
+    full: fontSizePx / fontScale,
+  }));
+  return before !== undefined && after !== undefined && after.full > before.full && after.drawn <= before.drawn;
 }
 
 /** Tells whether a text would fit at its full size, and is only small to match its peers, one of which is named. */

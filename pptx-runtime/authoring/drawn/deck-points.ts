@@ -2,8 +2,7 @@
 import { isRecord, minOf, sumOf } from "../../../shared/index.ts";
 import { bestBy, fromNearest, hex6, layoutOf, PPT_SINGLE } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide, TextLayout } from "../../render/index.ts";
-import { ptToPx } from "../../render/portable.ts";
+import { ptToPx, type RenderSlide, statedSizePx, type TextLayout } from "../../render/index.ts";
 import { emuBox } from "../node-ops.ts";
 import { frameHeight } from "./fitted-texts.ts";
 import { boxOf, runsOf } from "./sent-texts.ts";
@@ -134,9 +133,11 @@ function lowerPointsIn(text: TextLayout | undefined) {
   const main = text?.lines.find(({ level, runs }) => !level && runs.some((run) => run.text.trim()))?.runs;
   const [start, word] = [main?.[0], main?.findLast((run) => run.text.trim())];
   if (!look || !start || !word) return undefined;
-  const left = Math.abs(point.bullet.x - start.x) / word.fontSizePx;
+  // The last word may be the raised number of a note.
+  const sizePx = statedSizePx(word);
+  const left = Math.abs(point.bullet.x - start.x) / sizePx;
   const inks = { below: hex6(point.last.color) ?? "", above: hex6(word.color) ?? "" };
-  return { ...look, left, size: point.word.fontSizePx / word.fontSizePx, inks, count: starts.length };
+  return { ...look, left, size: statedSizePx(point.word) / sizePx, inks, count: starts.length };
 }
 
 export function inDeckPoints(op: OpRecord, points: DeckPoints | undefined, page: RenderSlide): OpRecord {

@@ -292,8 +292,17 @@ test.each([
   [["Less ", "*CO", "2 in ", "*Asia"], "In Asia, there is less CO2", "0:In |3:Asia|0:, there is less |1:CO|0:2"],
   [["Up ", "*23%"], "Up 23%, a record", "0:Up |1:23%|0:, a record"],
   [["Revenue: ", "*$3M"], "Revenue: about $3M", "0:Revenue: |0:about |1:$3M"],
-])("stressed words stay few: %j becomes %s", (runs, replacement, edited) => {
-  const paragraph = { runs: runs.map((run) => ({ text: run.replace("*", ""), bold: run.startsWith("*") })) };
+  [["Many fall", "^1", " again"], "1 in 3 fall again", "0:1 in 3 fall|2: again"],
+  [["Down to 25%", "^2", " by May"], "In 2025, down to 20%2 by May", "0:In 2025, down to 20|0:%|1:2|2: by May"],
+  [["30 t of CO", "^2"], "2024年排放32吨CO2", "0:2024年排放32吨|0:CO|1:2"],
+])("stressed and raised words stay few: %j becomes %s", (runs, replacement, edited) => {
+  const paragraph = {
+    runs: runs.map((run) => ({
+      text: run.replace(/[*^]/, ""),
+      bold: run.startsWith("*"),
+      ...(run.startsWith("^") && { baseline: 30 }),
+    })),
+  };
   expect(shown(replaceFullText([paragraph], replacement))).toBe(`0> ${edited}`);
 });
 

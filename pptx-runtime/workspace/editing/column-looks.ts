@@ -7,6 +7,8 @@ import { type OpenedPptx, paragraphPlainText, type TableCellModel, type TableEle
 import { findElementByRef, type OpRecord, slideIndexOf, targetOf } from "../../ops/index.ts";
 
 interface Column {
+  /** The number of rows with headings. */
+  readonly headings: number;
   /** The texts by row. */
   texts: string[];
   /** The cells before the edit. Undefined for a column that the edit inserts. */
@@ -44,7 +46,7 @@ export function withColumnLooks(ops: readonly OpRecord[], opened: OpenedPptx): r
   for (const column of [...tables.values()].flat()) {
     const looks = looksOf(column);
     for (const [at, op] of looks ? column.fillings.entries() : []) {
-      const format = Number(op.row) === 0 ? looks?.headingFormat : looks?.format;
+      const format = Number(op.row) < column.headings ? looks?.headingFormat : looks?.format;
       changed.set(op, { ...op, ...(at === 0 && { likeCol: looks?.like }), ...formatted(op, format) });
     }
   }
@@ -60,10 +62,20 @@ function tableOf(op: OpRecord, opened: OpenedPptx): TableElement | undefined {
 }
 
 function columnsOf({ rows, colWidths }: TableElement): Column[] {
+  const headings = headingRowsOf(rows);
   return colWidths.map((_, col) => {
     const cells = rows.map((row) => row[col]);
-    return { cells, texts: cells.map(textOf), fillings: [] };
+    return { headings, cells, texts: cells.map(textOf), fillings: [] };
   });
+}
+
+/** The number of rows at the top with the first one's background. Without one of its own, it is a single row. */
+function headingRowsOf(rows: TableElement["rows"]): number {
+  const groundOf = (row: TableElement["rows"][number] | undefined) => JSON.stringify(row?.at(-1)?.fill);
+  return Math.max(
+    1,
+    rows.findIndex((row) => groundOf(row) !== groundOf(rows[0])),
+  );
 }
 
 function textOf(cell: TableCellModel | undefined): string {
@@ -74,7 +86,11 @@ function textOf(cell: TableCellModel | undefined): string {
 function follow(columns: Column[], op: OpRecord): void {
   const [index, after] = [Number(op.index), op.before ? 0 : 1];
   if (op.kind === "insert-col")
-    columns.splice(index + after, 0, { texts: columns[0]?.texts.map(() => "") ?? [], fillings: [] });
+    columns.splice(index + after, 0, {
+      headings: columns[0]?.headings ?? 1,
+      texts: columns[0]?.texts.map(() => "") ?? [],
+      fillings: [],
+    });
   if (op.kind === "delete-col") columns.splice(index, 1);
   for (const { texts } of columns) {
     if (op.kind === "insert-row") texts.splice(index + after, 0, "");
@@ -107,7 +123,7 @@ function looksOf(column: Column): Looks | undefined {
   const others = (column.columns ?? []).filter(({ cells, columns: filled }) => cells && !filled);
   const looks = cellLooksOf(column, others);
   // If the headings aren't aligned like the cells below them, the new heading is aligned like the other headings.
-  const followCells = others.every((other) => alignAt(other, 0) === alignOf(other));
+  const followCells = others.every((other) => alignAt(other, other.headings - 1) === alignOf(other));
   return looks && { ...looks, headingFormat: followCells ? looks.format : undefined };
 }
 
@@ -149,7 +165,7 @@ function isSetOff(first: Column, others: readonly Column[]): boolean {
     const run = cells?.[row]?.text?.paragraphs[0]?.runs[0];
     return JSON.stringify([cells?.[row]?.fill, run?.bold ?? false, run?.color]);
   };
-  const rows = [...first.texts.keys()].slice(1).filter((row) => first.texts[row]);
+  const rows = [...first.texts.keys()].slice(first.headings).filter((row) => first.texts[row]);
   const own = rows.filter((row) =>
     others.every((other) => !other.texts[row] || lookAt(other, row) !== lookAt(first, row)),
   );
@@ -170,7 +186,7 @@ function alignOf(column: Column): Align {
 }
 
 function alignsOf(column: Column): Align[] {
-  return column.texts.flatMap((text, row) => (row > 0 && text ? alignAt(column, row) : []));
+  return column.texts.flatMap((text, row) => (row >= column.headings && text ? alignAt(column, row) : []));
 }
 
 function alignAt({ cells = [] }: Column, row: number): Align {
@@ -183,9 +199,9 @@ const MEASURE = /^(?:(?:[^\p{L}\p{N}]*\p{N}\P{L}*\p{L}{1,4})+|\P{L}*\p{L}{1,4}\P
 
 type Kind = "words" | "figure" | "share" | "measure" | undefined;
 
-/** The kind of content of each cell below the header. */
-function kindsOf({ texts }: Column): Kind[] {
-  return texts.slice(1).map((text) => {
+/** The kind of content of each cell below the headings. */
+function kindsOf({ texts, headings }: Column): Kind[] {
+  return texts.slice(headings).map((text) => {
     if (!/[\p{L}\p{N}]/u.test(text)) return undefined;
     if (/\p{L}/u.test(text)) return MEASURE.test(text) ? "measure" : "words";
     return text.includes("%") ? "share" : "figure";
@@ -201,7 +217,7 @@ function likeness(column: Column, other: Column): number {
     if (kinds[row] === others[row]) return 1;
     return kinds[row] === "words" || others[row] === "words" ? 0 : SAME_KIND;
   });
-  const lengthOf = ({ texts }: Column) => sumOf(rows.map((row) => texts[row + 1]?.length ?? 0));
+  const lengthOf = ({ texts, headings }: Column) => sumOf(rows.map((row) => texts[row + headings]?.length ?? 0));
   return sumOf(alike) / rows.length - LENGTH * Math.min(1, Math.abs(Math.log(lengthOf(column) / lengthOf(other))));
 }
 

@@ -41,9 +41,10 @@ export function continuedRuns(runs: readonly DressedRun[], text: string): { text
   if (text && text === rewording.old) return stretches.map(({ text, srcRun }) => ({ text, srcRun }));
   const plain = plainest(stretches);
   const found = new Map<number, readonly Span[]>();
-  for (const find of [recurringWords, betweenMarks, namesAndFigures]) {
-    for (const [at, { look }] of stretches.entries()) {
-      if (found.has(at) || (look === plain?.look && find !== betweenMarks)) continue;
+  for (const find of [recurringMark, recurringWords, betweenMarks, namesAndFigures]) {
+    for (const [at, { look, isMark }] of stretches.entries()) {
+      if (found.has(at) || isMark !== (find === recurringMark)) continue;
+      if (look === plain?.look && find !== betweenMarks) continue;
       const spans = find(rewording, at);
       if (spans.length > 0) found.set(at, spans);
     }
@@ -65,6 +66,23 @@ function asRuns(text: string, sources: readonly number[]) {
 
 function startOf({ stretches }: Rewording, at: number): number {
   return stretches.slice(0, at).reduce((sum, { text }) => sum + text.length, 0);
+}
+
+/**
+ * Finds a raised or lowered mark behind the same word, as in "CO2", or at the end of another one. The same number in
+ * the text itself is no mark.
+ */
+function recurringMark(rewording: Rewording, at: number): Span[] {
+  const { old, text, stretches } = rewording;
+  const whole = stretches[at]?.text ?? "";
+  const mark = whole.trim();
+  const from = startOf(rewording, at) + whole.indexOf(mark);
+  const word = new RegExp(`${SPACED}*$`, "u").exec(old.slice(0, from))?.[0] ?? "";
+  const same = word && sameOccurrence(word + mark, old, from - word.length, text);
+  const atWordEnd = new RegExp(`(?<=[^\\s\\p{N}])(?<!\\d[.,])${escapeRegExp(mark)}(?![\\p{L}\\p{N}])`, "gu");
+  const [places, others] = [old, text].map((where) => [...where.matchAll(atWordEnd)].map(({ index }) => index));
+  const found = typeof same === "number" ? same + word.length : others?.[places?.indexOf(from) ?? -1];
+  return found === undefined ? [] : [{ from: found, to: found + mark.length }];
 }
 
 /** Finds repeated words. If only a part of a word is highlighted, as in "CO2", the whole word has to be repeated. */

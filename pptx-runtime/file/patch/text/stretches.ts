@@ -26,6 +26,8 @@ export interface Stretch {
   readonly srcRun: number;
   /** The number of ways in which it is highlighted. */
   readonly stress: number;
+  /** Whether it is raised or lowered, like the number of a footnote or the 2 in CO₂. */
+  readonly isMark: boolean;
 }
 
 /** Joins adjacent runs with the same look. White space counts as having that of the text before it. */
@@ -37,7 +39,7 @@ export function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
     const last = stretches.at(-1);
     if (last && (last.look === look || run.text.trim() === "")) {
       stretches[stretches.length - 1] = { ...last, text: last.text + run.text };
-    } else stretches.push({ text: run.text, look, srcRun, stress: stressOf(run) });
+    } else stretches.push({ text: run.text, look, srcRun, stress: stressOf(run), isMark: Boolean(run.baseline) });
   }
   return stretches;
 }
