@@ -23,6 +23,7 @@ export {
   parseChartClrMap,
   parseClrMap,
   resolveSchemeColor,
+  schemeSlot,
   slideTextColor,
 } from "./theme/color-map.ts";
 export {

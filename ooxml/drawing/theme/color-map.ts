@@ -30,8 +30,12 @@ function clrMapIn(xml: string | undefined, tagName: string): ColorMap | undefine
 /** The colour that a scheme name stands for under the theme's colour map, before any modifier. */
 export function resolveSchemeColor(name: string, theme: ThemeModel | undefined, phClr?: string): string | undefined {
   if (name === "phClr") return phClr;
-  if (!theme) return undefined;
-  return own(theme.colors, own(theme.clrMap, name) ?? own(STANDARD_MAP, name) ?? name);
+  return theme && own(theme.colors, schemeSlot(name, theme));
+}
+
+/** The theme's slot for a name by which slides refer to its colours, such as "dk1" for "tx1". */
+export function schemeSlot(name: string, theme: Pick<ThemeModel, "clrMap"> | undefined): string {
+  return own(theme?.clrMap, name) ?? own(STANDARD_MAP, name) ?? name;
 }
 
 /** The colour of all text that states none: light on a dark slide. */

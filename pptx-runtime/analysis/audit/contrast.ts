@@ -131,7 +131,9 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      const isFaded = old && old.color !== color && hasFaded(old, now);
+      // Light words on a fill that has become lighter may stay as long as large ones can be read.
+      const isStillReadable = old?.color === color && now.contrast >= READABLE_CONTRAST;
+      const isFaded = old && !isStillReadable && hasFaded(old, now);
       return isFaded ? { id, color, oldColor: old.color, grounds, isPart } : [];
     });
     return [...new Map(faded.map((each) => [each.color, each])).values()];

@@ -23,6 +23,9 @@ import { readableOn, readableShade, type ThemePreset, VIVID_CHROMA } from "./the
 
 /** The usual width of a letter, in ems. */
 const HALF_EM = 0.5;
+const READABLE = 4.5;
+/** The chroma from which on a colour isn't grey. */
+const GREY_CHROMA = 26;
 /** The sizes in points from which on bold and other letters count as large. */
 const LARGE_PT = { bold: 14, others: 18 };
 
@@ -42,7 +45,13 @@ export function buildReadableOps(
     const infos = collectNodeInfos(slide).filter(editable);
     const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, grounds, isPart }) => {
       const info = infos.find((each) => each.id === id);
-      const font = { color: themedShade(color, oldColor, grounds, colors) ?? oldColor };
+      // A grey fits every theme, but another colour would be the old theme's.
+      const isStillRight =
+        color !== oldColor &&
+        chromaOf(oldColor) < GREY_CHROMA &&
+        grounds.every((ground) => contrastRatio(oldColor, ground) >= READABLE);
+      const plain = isStillRight ? oldColor : readableOn(grounds, colors);
+      const font = { color: themedShade(color, oldColor, grounds, colors) ?? plain };
       return info ? nodeOp("setFont", slideIndex, info, { font, ...(isPart && { ofColor: color }) }) : [];
     });
     const tables = infos.flatMap((info) => {
@@ -93,7 +102,8 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const was = old[at];
     if (!color || !was?.color) return [];
     const before = contrastRatio(was.color, was.ground);
-    const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), { isLarge });
+    const isHarderIn = (ink: string) =>
+      isFainter(before, contrastRatio(ink, ground), { isLarge: isLarge || ink === was.color });
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });

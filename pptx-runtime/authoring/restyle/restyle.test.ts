@@ -446,7 +446,7 @@ test("words can still be read on a shape of any outline", async () => {
   ]);
 });
 
-test("stressed and faint words stay as legible as they were, and the others keep their colour", async () => {
+test("words that drown in a new theme can be read again, and the others keep their colour", async () => {
   const page = (stress: string, number: string, ground: string) => [
     panel(2, [0, 0, 1280, 720], ground),
     text(3, [40, 40, 900, 80], "Results are out on", { color: "000000" }).replace(
@@ -461,7 +461,7 @@ test("stressed and faint words stay as legible as they were, and the others keep
   const colors = slides[0]!.nodes.flatMap((node) =>
     "text" in node ? (node.text?.lines ?? []).flatMap(({ runs }) => runs.map(({ color }) => color)) : [],
   );
-  expect([...new Set(colors)]).toEqual(["#000000", "#FF0000", "#3A7FBF"]);
+  expect([...new Set(colors)]).toEqual(["#000000", "#0B132B"]);
   expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
 });
 

@@ -2,18 +2,19 @@
 import {
   type ColorMap,
   collectExplicitColors,
-  colorDistance,
   hslOf,
   luminance,
   parseClrMap,
+  parseTheme,
   resolveColorElement,
   resolveSchemeColor,
   type SchemeColorName,
+  schemeSlot,
   type ThemeModel,
   withPlainRgb,
 } from "../../../../ooxml/drawing/portable.ts";
 import { parseXml, patchAttrs, resolveTarget, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
-import { getOrCreate, mapValues, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import { getOrCreate, mapValues, sumOf, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   CHART_PART_RE,
@@ -25,12 +26,10 @@ import {
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
-import { defineBuiltInStyles } from "../table-styles.ts";
 import { textDefaults } from "../text-defaults.ts";
 import { colorAreas } from "./color-areas.ts";
 import { codedColors } from "./color-codings.ts";
-import { movedPalette, type Shade } from "./palette.ts";
-import { withStatedColors } from "./stated-colors.ts";
+import { type Palette, paletteFor, type Shade } from "./palette.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
 /**
@@ -40,17 +39,9 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
 const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
 const OPAQUE_LENGTH = 7;
-/** The greatest `colorDistance` at which a reference to the theme needs no change. */
-const SAME = 6;
-const TEXT_LOOKS = /(<a:(?:rPr|defRPr)(?:\s[^>]*[^/])?>.*?<\/a:(?:rPr|defRPr)>)/s;
-/**
- * Matches colours by which people don't tell shapes apart: those of outlines and gradients, and defaults that the shape
- * overrides.
- */
-const BESIDE_FILLS = /<a:ln[ >].*?<\/a:ln>|<a:gsLst>.*?<\/a:gsLst>|<p:style>.*?<\/p:style>/gs;
-const TABLE_STYLE = /<a:tableStyleId>(.*?)<\/a:tableStyleId>/g;
+/** The area, in pages, that a colour counts for which only the template or a diagram has. */
+const UNSEEN = 0.0001;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
-const DRAWN_DIAGRAM = /\/diagramDrawing$/;
 const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;
 const TURNED: Readonly<Record<string, string>> = { dk1: "lt1", lt1: "dk1", dk2: "lt2", lt2: "dk2" };
 const PAPER_AND_INK = ["bg1", "tx1"] as const;
@@ -62,35 +53,22 @@ const PAPER_AND_INK = ["bg1", "tx1"] as const;
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
   const colors = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
-  // With several masters, the tables of each have colours of their own.
-  if (colors.accent1 && archive.pathsMatching(MASTER_PART_RE).length === 1) {
-    const pages = deck.slides.map(({ path }) => archive.sharedText(path) ?? "");
-    defineBuiltInStyles(archive, pages, deck.slides[0] && slideInheritanceCtx(archive, deck.slides[0].path).theme);
-  }
   const themes = themesByPart({ deck, archive });
-  const texts = new Map(
-    [...themes].map(([path, theme]) => {
-      const xml = withPlainRgb(archive.sharedText(path) ?? "");
-      return [path, CHART_PART_RE.test(path) && colors.accent1 ? withStatedColors(xml, theme) : xml];
-    }),
-  );
+  const texts = new Map([...themes.keys()].map((path) => [path, withPlainRgb(archive.sharedText(path) ?? "")]));
   const [first] = deck.slides;
   const usual = first && themes.get(first.path);
-  const peers = deck.slides.flatMap(({ path }) => peersOnPage(archive, path, texts, themes.get(path)));
-  const all = [...texts].flatMap(([path, xml]) => paintedColors(xml, themes.get(path)));
-  const moved = movedPalette(
-    new Set([...all, ...paintedColors(textDefaults(archive), usual)]),
-    peers,
-    colorAreas(deck),
-    {
-      colors,
-      fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
-      kept: meaningfulColors([...texts.values()]),
-    },
-  );
+  const explicit = collectExplicitColors([...texts.values(), textDefaults(archive)]);
+  const unseen = Array.from(explicit.keys(), (color) => [`#${color}`, UNSEEN] as const);
+  const palette = paletteFor({
+    old: usual?.colors ?? {},
+    colors,
+    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
+    codings: codingShares([...texts.values()]),
+    areas: new Map([...unseen, ...colorAreas(deck)]),
+  });
 
   const changed = new Set<string>();
-  const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, moved, changed);
+  const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, palette, changed);
   for (const [path, xml] of texts) {
     const theme = themes.get(path);
     rewriteParts(archive, [path], () => withMapOf(recolor(xml, theme), theme, colors));
@@ -110,7 +88,7 @@ function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): 
     themes.set(path, templateThemeCtx(archive, path).theme);
   for (const { path } of deck.slides) {
     const { theme } = slideInheritanceCtx(archive, path);
-    for (const part of [path, ...drawnParts(archive, path)]) themes.set(part, theme);
+    for (const part of [path, ...drawnParts(archive, path)]) themes.set(part, ownTheme(archive, part, theme));
   }
   const [first] = deck.slides;
   const usual = first && themes.get(first.path);
@@ -119,53 +97,29 @@ function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): 
   return themes;
 }
 
+/** The theme of a part. Charts from other decks may have brought colours of their own. */
+function ownTheme(archive: PackageArchive, path: string, theme: ThemeModel | undefined): ThemeModel | undefined {
+  const [override] = relatedParts(archive, path, "themeOverride");
+  const { colors } = parseTheme((override && archive.sharedText(override.path)) || "");
+  return theme && { ...theme, colors: { ...theme.colors, ...colors } };
+}
+
 /** The parts of a slide's charts and diagrams. A diagram has its colours both in its data and in a cached drawing. */
-function drawnParts(archive: PackageArchive, slidePath: string, ofDiagrams = DIAGRAM_PART): string[] {
-  const diagrams = [...archive.readRels(slidePath).values()].filter(({ type }) => ofDiagrams.test(type));
+function drawnParts(archive: PackageArchive, slidePath: string): string[] {
+  const diagrams = [...archive.readRels(slidePath).values()].filter(({ type }) => DIAGRAM_PART.test(type));
   return [
     ...relatedParts(archive, slidePath, "chart").map(({ path }) => path),
     ...diagrams.map(({ target }) => resolveTarget(slidePath, target)),
   ];
 }
 
-/** The colours of a page's text, and those of everything else. */
-function peersOnPage(
-  archive: PackageArchive,
-  path: string,
-  texts: ReadonlyMap<string, string>,
-  theme: ThemeModel | undefined,
-): Set<string>[] {
-  const page = (texts.get(path) ?? "").replace(BESIDE_FILLS, "");
-  const drawn = drawnParts(archive, path, DRAWN_DIAGRAM).map((part) => texts.get(part) ?? "");
-  const styles = texts.get(TABLE_STYLES_PATH) ?? "";
-  const tables = Array.from(page.matchAll(TABLE_STYLE), ([, id = ""]) => tableStyle(styles, id));
-  const pieces = [page, ...drawn, ...tables].map((xml) => xml.split(TEXT_LOOKS));
-  return [1, 0].map(
-    (role) =>
-      new Set(pieces.flatMap((each) => each.flatMap((xml, at) => (at % 2 === role ? paintedColors(xml, theme) : [])))),
-  );
-}
-
-function tableStyle(styles: string, id: string): string {
-  const start = styles.indexOf(`styleId="${id}"`);
-  return start < 0 ? "" : styles.slice(start, styles.indexOf("</a:tblStyle>", start));
-}
-
-/** Colours that are mostly used to mark values as good or bad. */
-function meaningfulColors(xmls: readonly string[]): Set<string> {
+/** The colours that mark values as good or bad, each with the share of its uses that do. */
+function codingShares(xmls: readonly string[]): Map<string, number> {
   const all = collectExplicitColors(xmls);
-  const coded = new Map<string, number>();
-  for (const [color, count] of xmls.flatMap((xml) => [...codedColors(xml)]))
-    coded.set(color, (coded.get(color) ?? 0) + count);
-  return new Set([...coded].flatMap(([color, count]) => (2 * count >= (all.get(color) ?? 0) ? `#${color}` : [])));
-}
-
-/** All colours in the order of their occurrence, with repetitions. */
-function paintedColors(xml: string, theme: ThemeModel | undefined): string[] {
-  const read = new Map<string, string>();
-  return Array.from(xml.matchAll(COLOR), ([element, name]) => {
-    return name ? getOrCreate(read, element, () => colorOf(element, theme) ?? "") : "";
-  }).filter(Boolean);
+  const coded = xmls.flatMap((xml) => [...codedColors(xml)]);
+  const shareOf = (color: string) =>
+    sumOf(coded.map(([other, count]) => (other === color ? count : 0))) / (all.get(color) ?? 1);
+  return new Map(coded.map(([color]) => [`#${color}`, shareOf(color)]));
 }
 
 function colorOf(element: string, theme: ThemeModel | undefined): string | undefined {
@@ -215,20 +169,19 @@ function recolored(
   xml: string,
   old: ThemeModel | undefined,
   colors: ThemeSpec["colors"],
-  moved: ReadonlyMap<string, Shade>,
+  palette: Palette,
   changed: Set<string>,
 ): string {
   const next = old && restyled(old, colors);
   const known = new Map<string, string>();
-  return xml.replace(COLOR, (element: string, name?: string, _?: string, modifiers = "") => {
-    if (!name) return element;
+  return xml.replace(COLOR, (element: string, kind?: string, name = "", modifiers = "") => {
+    if (!kind) return element;
     return getOrCreate(known, element, () => {
-      const color = colorOf(element, old);
+      const slot = kind === "schemeClr" ? (schemeSlot(name, old) as SchemeColorName) : undefined;
+      const color = slot && palette.follows(slot) ? undefined : colorOf(element, old);
       if (!color) return element;
-      const shade = moved.get(color);
-      const wanted = shade?.color ?? color;
-      const present = colorOf(element, next);
-      if (present && colorDistance(present, wanted) <= SAME && (name === "schemeClr" || !shade)) return element;
+      const shade = palette.shadeFor(color);
+      if (!shade && !(slot && colors[slot])) return element;
       changed.add(color);
       const opacity = (modifiers.match(OPACITY) ?? []).join("");
       return shade ? shadeXml(shade, next, opacity) : xmlTag("a:srgbClr", { val: color.slice(1) }, opacity);

@@ -1,13 +1,12 @@
 /**
- * Maps the explicit colours of a deck to a new theme. The deck's main colour becomes the theme's first accent, as far as
- * text on it stays readable. Each other colour keeps its luminance, so that contrasts stay the same, and only gets one
- * of the theme's hues, as long as colours that are seen together can still be told apart.
+ * Decides how the colours of a deck follow a new theme. References to the theme follow by themselves, as in other
+ * programs, and every other colour follows the theme's colour that it resembles: a lighter shade of the old one becomes a
+ * lighter shade of the new one. Greys stay as they are.
  */
 import {
   ACCENTS,
   chromaOf,
   colorDistance,
-  contrastRatio,
   hslOf,
   hslToRgb,
   hueDist,
@@ -15,7 +14,7 @@ import {
   rgbToHex,
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
-import { clamp, groupBy, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
+import { maxOf, sumOf } from "../../../../shared/index.ts";
 import { BAD, GOOD, hasHueIn } from "./color-codings.ts";
 
 /** A variant of a theme colour, with its saturation and lightness. */
@@ -26,305 +25,198 @@ export interface Shade {
   readonly color: string;
 }
 
-interface Scheme {
-  /** The new theme's colours. */
-  readonly colors: Readonly<Partial<Record<SchemeColorName, string>>>;
+type ThemeColors = Readonly<Partial<Record<SchemeColorName, string>>>;
+
+export interface Restyling {
+  /** The old theme's colours. */
+  readonly old: ThemeColors;
+  /** The new theme's colours. Those that it doesn't name stay. */
+  readonly colors: ThemeColors;
   /** The new theme's slots for the old colours of plain pages and plain text. */
   readonly fixed: ReadonlyMap<string, SchemeColorName>;
-  /** Colours with a meaning, such as red for bad values. These aren't changed. */
-  readonly kept: ReadonlySet<string>;
+  /** Colours that have a meaning somewhere, such as red for bad values, with the share of their uses that do. */
+  readonly codings: ReadonlyMap<string, number>;
+  /** How much each colour covers. */
+  readonly areas: ReadonlyMap<string, number>;
+}
+
+export interface Palette {
+  /** Whether references to this slot become what they should by themselves. */
+  follows(slot: SchemeColorName): boolean;
+  /** The new colour, or undefined if it stays. */
+  shadeFor(color: string): Shade | undefined;
+}
+
+/** An old colour that becomes one of the new theme's. Its shades become shades of that one. */
+interface Change {
+  readonly old: string;
+  readonly slot: SchemeColorName;
+  readonly now: string;
 }
 
 /** The least chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
 const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
 /**
- * In degrees: colours with hues this close are shades of one colour. If possible, they all get the same hue of the
- * theme.
+ * The least chroma and lightness of a colour that catches the eye. In a deck without strong colours, `share` of the
+ * highest chroma is enough.
  */
-const KIN = 20;
-/** In degrees: the theme's colours with hues this close to its first accent may become the deck's main colour. */
-const HOME = 25;
-/** In degrees: a colour with a hue this close to one of the theme's gets that one. */
-const ALIKE = 35;
-/**
- * A colour isn't replaced by a similar hue with much less chroma, such as orange by brown. This is the maximum ratio.
- */
-const MUTED = 3;
-/** In degrees: the minimum difference at which a hue looks like another one, as a greenish blue does. */
-const SEEN_SHIFT = 15;
-/** The greatest differences between theme colours that are shades of one colour, in degrees and in saturation. */
-const FAMILY = { hue: 18, saturation: 0.3 };
-/**
- * Two colours keep this `share` of their `colorDistance`, but need no more than `distance`, at which they are easy to
- * tell apart.
- */
-const APART = { distance: 100, share: 0.6 };
-/**
- * The least share of this distance with which a hue is chosen: `own` for the hue that similar colours already have,
- * `other` for all others. If no hue reaches `atLeast`, the old colour is kept.
- */
-const ENOUGH = { own: 0.4, other: 0.8, atLeast: 0.5 };
-/** The contrast below which two shades look the same. */
-const SAME = 1.08;
-/**
- * Greys are slightly tinted with the theme's text colour. Below the lightness `from`, the tint grows, and at `ink` it
- * is complete.
- */
-const GREY = { saturation: 0.12, from: 0.3, ink: 0.12 };
-/**
- * Describes muted colours, such as a slate blue for captions: they are neither saturated nor very dark, and the deck
- * has colours with `louder` times their chroma. They stay muted, so that they don't compete with the strong ones.
- */
-const QUIET = { saturation: 0.3, darkest: 0.35, louder: 2 };
-/** How far the main colour is moved to the luminance of the theme's colour. The first possible value is used. */
-const SHIFTS = [1, 0.9, 0.8, 0.7, 0.6, 0.5, 0.4, 0.3, 0.2, 0.1];
+const STRONG = { chroma: 60, share: 0.8, lightness: 0.2 };
+/** In degrees: colours with hues this close are shades of one colour. Dark and muted ones look alike up to `muted`. */
+const KIN = { all: 25, muted: 35 };
+/** The `colorDistance` below which two colours are easily confused. */
+const ALIKE = 90;
+/** The share that hues have in how well a colour replaces another. The rest is for their lightness. */
+const HUE_SHARE = 0.5;
 /** The luminance that is added to both colours in a contrast. */
 const DIMMEST = 0.05;
-/** The greatest contrast between two shades that people call by the same name, such as "yellow". */
-const SAME_NAME = 1.6;
-/** The area in pages of a colour that only occurs in layouts. */
-const UNSEEN = 0.0001;
 const STEPS = 12;
-/**
- * Luminances: fills usually have white text up to `white`, and on those up to `easy`, it is easy to read. On lighter
- * fills, text is dark. From `faint` on, a fill hardly stands out from white paper.
- */
-const GROUND = { easy: 0.16, white: 0.4, faint: 0.7 };
-/**
- * If no hue can be told apart from the neighbouring colours, the colour becomes lighter or darker by one of these
- * contrasts.
- */
-const STEPS_APART = [1 / 1.6, 1.6, 1 / 2.4, 2.4];
-/** The same contrasts for colours that are at least as light as `TINTED.pale`, and must stay light. */
-const PALE_STEPS = [1 / 1.08, 1 / 1.16];
+/** How much more the theme's first accent counts than other colours that cover as much. */
+const FIRST_ACCENT = 4;
+/** The share of its family's weight from which on a colour is one of the deck's own. */
+const MUCH = 0.2;
+/** The slots whose colours pages are made of. Those of links are only for links. */
+const COLORS_OF_PAGES = ["dk2", "lt2", ...ACCENTS] as const;
+/** The share of its uses from which on a deck's main colour has a meaning. */
+const MOSTLY = 0.5;
+/** The luminance from which on a fill hardly stands out from white paper. */
+const FAINT = 0.6;
+/** The difference between two levels from which on a dark colour has become a light one. */
+const LIGHTER = 0.4;
 
-/** The theme colours that are shades of one colour, with their slots. */
-type Family = readonly (readonly [SchemeColorName, string])[];
+/** The deck's main colour becomes the theme's first accent, and the others the accents that are most like them. */
+export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): Palette {
+  const brand = colors.accent1;
+  const [main, ...others] = familiesIn(areas, old.accent1);
+  const isMain = (color: string) => main !== undefined && areKin(main.lead, color);
+  const hasMeaning = (color: string) => (codings.get(color) ?? 0) >= (isMain(color) ? MOSTLY : Number.MIN_VALUE);
 
-interface Placed {
-  readonly color: string;
-  readonly family?: Family | undefined;
-}
-
-/**
- * Returns the new colours by the old ones. Colours that aren't included stay as they are. Each set in `sides` has the
- * colours that are seen together in one role, such as the fills of a page, and `areas` says how much each colour covers.
- *
- * The deck's main hue becomes that of the theme's first accent. The other hues follow, the most prominent first, and
- * greys remain greys.
- */
-export function movedPalette(
-  all: ReadonlySet<string>,
-  sides: readonly ReadonlySet<string>[],
-  areas: ReadonlyMap<string, number>,
-  { colors, fixed, kept }: Scheme,
-): Map<string, Shade> {
-  const weights = new Map([...all].map((color) => [color, (areas.get(color) ?? UNSEEN) * chromaOf(color)]));
-  const byWeight = [...weights].sort(([a, aWeight], [b, bWeight]) => bWeight - aWeight || (a < b ? -1 : 1));
-  const loudest = maxOf([...all].map(chromaOf), 0);
-  const isQuiet = (color: string) => {
-    const [, saturation, lightness] = hslOf(color);
-    return saturation < QUIET.saturation && lightness > QUIET.darkest && loudest >= QUIET.louder * chromaOf(color);
-  };
-  const moved = new Map<string, Shade>();
-  const placed = new Map<string, Placed>([...kept].map((color) => [color, { color }]));
-  const place = (color: string, shade: Shade | undefined, family?: Family) => {
-    if (shade) moved.set(color, shade);
-    placed.set(color, { color: shade?.color ?? color, family });
-  };
-  for (const [color] of byWeight) {
-    const slot = fixed.get(color);
-    if (slot) place(color, shadeOf(slot, colors[slot] ?? color));
-    else if (!placed.has(color) && (!isTinted(color) || isQuiet(color))) place(color, greyOf(colors, color));
+  function follows(slot: SchemeColorName): boolean {
+    const [was, now] = [old[slot], colors[slot]];
+    if (!was || slot === "lt1" || slot === "dk1") return true;
+    if (!now) return !fixed.has(was) && !(brand && isTinted(was) && isMain(was));
+    if (!slot.startsWith("accent") || !isTinted(now)) return true;
+    if (!isTinted(was) || fades(was, now)) return false;
+    return isMain(was) ? areKin(now, brand ?? now) : !isReversed(was, now);
   }
 
-  const families = familiesOf(colors);
-  const [main = [], ...others] = byHue(byWeight.filter(([color]) => !placed.has(color)));
-  const homes = families.filter(([first]) => first && hueGap(first[1], colors.accent1 ?? first[1]) <= HOME);
-  const lights = lightsToward(main, families[0]);
-  for (const color of [...main, ...others.flat()]) {
-    const beside = new Set([...fixed.keys(), ...sides.flatMap((side) => (side.has(color) ? [...side] : []))]);
-    const light = lights.get(color) ?? luminance(color) ?? 0;
-    const choice = bestChoice({ color, light, beside, placed, isMain: main.includes(color) }, families, homes);
-    place(color, choice?.shade, choice?.family);
-  }
-  return moved;
-}
-
-/** A colour that needs a new one. */
-interface Sought {
-  readonly color: string;
-  /** The luminance that the new colour should have. */
-  readonly light: number;
-  /** The old colours from which it must be told apart. */
-  readonly beside: ReadonlySet<string>;
-  /** The new colours that were chosen so far, by the old ones. */
-  readonly placed: ReadonlyMap<string, Placed>;
-  readonly isMain: boolean;
-}
-
-/** A possible new colour. */
-interface Choice {
-  readonly family: Family;
-  readonly shade: Shade;
-  readonly clarity: number;
-  /** Whether similar colours have this hue already, or the old colour is similar to it. */
-  readonly isOwn: boolean;
-  readonly isClear: boolean;
-  /** How much the hue changes, in steps that people notice. */
-  readonly shift: number;
-}
-
-/** Chooses the new colour. If no hue is clear enough, other luminances are tried. Undefined if the old colour stays. */
-function bestChoice(sought: Sought, families: readonly Family[], homes: readonly Family[]): Choice | undefined {
-  const { color, light, isMain } = sought;
-  const eligible = isMain ? homes : families.filter((family) => !isReversed(color, family));
-  const choicesAmong = (some: readonly Family[]) =>
-    some
-      .map((family) => choiceOf(sought, family))
-      .sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || (a.isOwn ? a.shift - b.shift : b.clarity - a.clarity));
-  const choices = choicesAmong(eligible);
-  const isPale = hslOf(color)[2] > TINTED.pale;
-  const stepped = () =>
-    stepsFrom(light, isPale ? PALE_STEPS : STEPS_APART).flatMap((at) =>
-      eligible.map((family) => choiceOf(sought, family, at)),
-    );
-  const elsewhere = () => (isMain && !isPale ? choicesAmong(families) : []);
-  const all = choices.some((one) => one.isClear) ? choices : [...choices, ...stepped(), ...elsewhere()];
-  const [clearest] = all.toSorted((a, b) => b.clarity - a.clarity);
-  return (
-    all.find((one) => one.isClear) ??
-    (clearest && (isPale || isMain || clearest.clarity >= ENOUGH.atLeast) ? clearest : undefined)
-  );
-}
-
-function choiceOf({ color, light, beside, placed, isMain }: Sought, family: Family, at = light): Choice {
-  const shade = shadeAt(at, family);
-  const sharers = [...placed].flatMap(([other, now]) => (now.family === family ? other : []));
-  const isOwn =
-    sharers.some((other) => areKin(color, other)) ||
-    (hueGap(color, shade.color) <= (sharers.length > 0 ? KIN : ALIKE) &&
-      MUTED * chromaOf(shade.color) >= chromaOf(color));
-  const least = isOwn && at === light ? ENOUGH.own : ENOUGH.other;
-  const clarity = clarityOf(shade.color, color, beside, placed);
-  return {
-    family,
-    shade,
-    clarity,
-    isOwn,
-    isClear: clarity >= least && (isOwn || isMain || isNatural(family, at)),
-    shift: Math.floor(hueGap(color, shade.color) / SEEN_SHIFT),
-  };
-}
-
-/**
- * The new luminances of the main hue's colours. The most frequent colour gets the luminance of the theme's colour, as
- * far as text on all of them can still be read. The others keep their order.
- */
-function lightsToward(main: readonly string[], family: Family | undefined): Map<string, number> {
-  const strong = main.find((color) => hslOf(color)[2] <= TINTED.pale) ?? "";
-  const [from, to] = [luminance(strong), luminance(family?.[0]?.[1] ?? "")];
-  // Dark text on a light colour would be lost on the way to a dark one.
-  if (from === undefined || to === undefined || (from > GROUND.white && to <= GROUND.white)) return new Map();
-  const [level, aim] = [levelOf(from), levelOf(to)];
-  const shifts = SHIFTS.map((share) =>
-    main.map((color) => {
-      const old = luminance(color) ?? 0;
-      return { color, old, now: lightOf(bent(levelOf(old), level, level + share * (aim - level))) };
-    }),
-  );
-  const fit = shifts.find((lights) => lights.every(({ old, now }) => keepsText(old, now))) ?? [];
-  return new Map(fit.map(({ color, now }) => [color, now]));
-}
-
-/** Whether the text on a fill can still be read when the fill gets another luminance. */
-function keepsText(old: number, now: number): boolean {
-  return old <= GROUND.white ? now <= Math.max(old, GROUND.easy) : now > GROUND.white;
-}
-
-/** A luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */
-function levelOf(light: number): number {
-  return Math.log(light / DIMMEST + 1) / Math.log(1 / DIMMEST + 1);
-}
-
-function lightOf(level: number): number {
-  return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
-}
-
-/** Moves a level in the same way as `from` is moved to `to`. Black and white don't change. */
-function bent(level: number, from: number, to: number): number {
-  return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
-}
-
-/**
- * How well a new colour can be told apart from those beside it, from 0 to 1. Colours that were similar before may
- * remain so.
- */
-function clarityOf(
-  shade: string,
-  old: string,
-  beside: ReadonlySet<string>,
-  placed: ReadonlyMap<string, Placed>,
-): number {
-  const shares = [...beside].flatMap((other) => {
-    const now = placed.get(other);
-    const wanted = Math.min(APART.distance, APART.share * colorDistance(old, other));
-    return now && wanted > 0 ? colorDistance(shade, now.color) / wanted : [];
+  /** What happens to the theme's own colours, of which the pages may also have copies. */
+  const own = COLORS_OF_PAGES.flatMap((slot): Change[] => {
+    const [was, now] = [old[slot], colors[slot]];
+    return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now }] : [];
   });
-  return minOf(shares, 1);
-}
-
-/** Groups colours with similar hues. The group with the most colour on the pages comes first. */
-function byHue(weights: readonly (readonly [string, number])[]): string[][] {
-  const leads: string[] = [];
-  const leadOf = ([color]: readonly [string, number]) => {
-    const lead = leads.find((each) => areKin(each, color));
-    if (lead === undefined) leads.push(color);
-    return lead ?? color;
-  };
-  const weightOf = (group: typeof weights) => sumOf(group.map(([, weight]) => weight));
-  const groups = [...groupBy(weights, leadOf).values()];
-  const [main] = groups.toSorted((a, b) => weightOf(b) - weightOf(a));
-  return groups
-    .toSorted((a, b) => Number(b === main) - Number(a === main))
-    .map((group) => group.map(([color]) => color));
-}
-
-/** Groups the theme's colours by hue. Groups with accents come first. */
-function familiesOf(colors: Scheme["colors"]): Family[] {
-  const families: Family[number][][] = [];
-  for (const name of [...ACCENTS, "dk2"] as const) {
-    const color = colors[name];
-    if (!color) continue;
-    const family = families.find(([first]) => {
-      const [, own = color] = first ?? [];
-      return hueGap(own, color) <= FAMILY.hue && Math.abs(hslOf(own)[1] - hslOf(color)[1]) <= FAMILY.saturation;
-    });
-    if (family) family.push([name, color]);
-    else if (name.startsWith("accent") || families.length > 0) families.push([[name, color]]);
+  const changes: Change[] = own.filter(({ old, now }) => isTinted(old) && isTinted(now) && !isMain(old));
+  if (main && brand) {
+    // A deck has its main colour in several shades. The one that is as light as the new colour needs no change.
+    const [nearest = main.lead] = byLightness(main.strong, brand, (color) => color);
+    changes.push(
+      own.find(({ old, slot }) => slot === "accent1" && isMain(old)) ?? { old: nearest, slot: "accent1", now: brand },
+    );
   }
-  return families;
+  const changeFor = (color: string) =>
+    byLightness(
+      changes.filter((change) => areKin(change.old, color)),
+      color,
+      (change) => change.old,
+    )[0];
+  for (const { lead } of others) {
+    if (changeFor(lead) || hasMeaning(lead)) continue;
+    const isTaken = (now: string) => changes.some((change) => colorDistance(change.now, now) < ALIKE);
+    const choices = ACCENTS.slice(1).flatMap((slot) => {
+      const now = colors[slot];
+      if (!now || !isTinted(now) || isReversed(lead, now) || fades(lead, now)) return [];
+      return { change: { old: lead, slot, now }, cost: unlikeness(lead, now) + Number(isTaken(now)) };
+    });
+    const [choice] = choices.sort((a, b) => a.cost - b.cost);
+    if (choice) changes.push(choice.change);
+  }
+
+  return {
+    follows,
+    shadeFor(color) {
+      if (hasMeaning(color)) return undefined;
+      const slot = fixed.get(color);
+      if (slot) return shadeOf(slot, colors[slot] ?? color);
+      const same = own.find((change) => change.old === color);
+      if (same) return shadeOf(same.slot, same.now);
+      const change = isTinted(color) ? changeFor(color) : undefined;
+      return change && shadeLike(color, change);
+    },
+  };
 }
 
-/** Whether the new colour would have the opposite meaning, as green instead of red. */
-function isReversed(color: string, [first]: Family): boolean {
-  const greens = { from: GOOD.from, to: GOOD.to + KIN };
-  return hasHueIn(hslOf(color), BAD) && first !== undefined && hasHueIn(hslOf(first[1]), greens);
+/** Sorts by how close their lightness is to that of a colour. */
+function byLightness<Item>(items: readonly Item[], color: string, colorOf: (item: Item) => string): Item[] {
+  const gap = (item: Item) => Math.abs(levelOf(colorOf(item)) - levelOf(color));
+  return items.toSorted((a, b) => gap(a) - gap(b));
 }
 
-/** Whether a theme colour still looks like itself with this luminance. A dark yellow, for example, is brown. */
-function isNatural(family: Family, light: number): boolean {
-  return family.some(([, own]) => (luminance(own) ?? 0) <= light || contrastRatio(own, light) <= SAME_NAME);
+interface Family {
+  readonly lead: string;
+  /** The colours of this hue that cover much. */
+  readonly strong: readonly string[];
+}
+
+/**
+ * Groups the colours that catch the eye by their hues. What covers most comes first, and the theme's first accent counts
+ * more than others.
+ */
+function familiesIn(areas: ReadonlyMap<string, number>, accent = ""): Family[] {
+  const medium = [...areas].filter(([color]) => isTinted(color) && (color === accent || isMedium(hslOf(color)[2])));
+  const loudest = maxOf(
+    medium.map(([color]) => chromaOf(color)),
+    0,
+  );
+  const weights = medium
+    .filter(([color]) => color === accent || chromaOf(color) >= Math.min(STRONG.chroma, STRONG.share * loudest))
+    .map(([color, area]) => ({ color, weight: area * Math.max(chromaOf(color), STRONG.chroma) }))
+    .sort((a, b) => b.weight - a.weight || (a.color < b.color ? -1 : 1));
+  const families: (typeof weights)[] = [];
+  for (const one of weights) {
+    const family = families.find(([lead]) => lead && areKin(lead.color, one.color));
+    if (family) family.push(one);
+    else families.push([one]);
+  }
+  const weightOf = (family: typeof weights) =>
+    sumOf(family.map(({ color, weight }) => (color === accent ? FIRST_ACCENT : 1) * weight));
+  return families
+    .sort((a, b) => weightOf(b) - weightOf(a))
+    .map((family) => ({
+      lead: family[0]?.color ?? "",
+      strong: family.filter(({ weight }) => weight >= MUCH * weightOf(family)).map(({ color }) => color),
+    }));
+}
+
+function isMedium(lightness: number): boolean {
+  return lightness >= STRONG.lightness && lightness <= TINTED.pale;
+}
+
+/** How different a colour looks in the place of another, from 0 to 1. */
+function unlikeness(one: string, other: string): number {
+  return (
+    (HUE_SHARE * hueGap(one, other)) / 180 + (1 - HUE_SHARE) * Math.min(1, Math.abs(levelOf(one) - levelOf(other)))
+  );
+}
+
+/** Whether a warning in red would become an all-clear in green, or the other way round. */
+function isReversed(was: string, now: string): boolean {
+  const [before, after] = [hslOf(was), hslOf(now)];
+  const greens = { from: GOOD.from, to: GOOD.to + KIN.all };
+  return (hasHueIn(before, BAD) && hasHueIn(after, greens)) || (hasHueIn(before, GOOD) && hasHueIn(after, BAD));
+}
+
+/** Whether a colour would no longer stand out from white paper, or white words from it. */
+function fades(was: string, now: string): boolean {
+  const isFaint = (luminance(now) ?? 0) > FAINT && (luminance(was) ?? 0) <= FAINT;
+  return isFaint || levelOf(now) - levelOf(was) > LIGHTER;
 }
 
 function isTinted(color: string): boolean {
   return chromaOf(color) >= (hslOf(color)[2] > TINTED.pale ? TINTED.paleChroma : TINTED.chroma);
 }
 
-/** Whether two colours look like shades of one colour. For dark and muted colours, their hues can differ more. */
 function areKin(one: string, other: string): boolean {
   const gap = hueGap(one, other);
-  return gap <= KIN || (gap <= ALIKE && colorDistance(one, other) < APART.distance);
+  return gap <= KIN.all || (gap <= KIN.muted && colorDistance(one, other) < ALIKE);
 }
 
 function hueGap(one: string, other: string): number {
@@ -336,33 +228,25 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** Other luminances with which the text on the colour can still be read. */
-function stepsFrom(light: number, steps: readonly number[]): number[] {
-  return steps
-    .map((by) => by * (light + DIMMEST) - DIMMEST)
-    .filter((each) => each > 0 && each < Math.max(light, GROUND.faint) && keepsText(light, each));
+/** The shade of a new colour that corresponds to a shade of the old one. */
+function shadeLike(color: string, { old, slot, now }: Change): Shade {
+  const [hue, saturation] = hslOf(now);
+  const share = Math.min(1, hslOf(color)[1] / hslOf(old)[1]);
+  return atLight(slot, hue, saturation * share, lightOf(bent(levelOf(color), levelOf(old), levelOf(now))));
 }
 
-/** Returns a shade of a theme colour with the given luminance. */
-function shadeAt(light: number, family: Family): Shade {
-  const [[slot, own] = ["accent1", "#000000"] as const] = family.toSorted(
-    ([, a], [, b]) => contrastRatio(a, light) - contrastRatio(b, light),
-  );
-  if (contrastRatio(own, light) < SAME) return shadeOf(slot, own);
-  const [hue, saturation] = hslOf(own);
-  return atLight(slot, hue, saturation, light);
+/** A colour's luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */
+function levelOf(color: string): number {
+  return Math.log((luminance(color) ?? 0) / DIMMEST + 1) / Math.log(1 / DIMMEST + 1);
 }
 
-/** A grey or muted colour in the new theme. Undefined if the theme has no colour for it. */
-function greyOf({ dk1, accent1 }: Scheme["colors"], color: string): Shade | undefined {
-  const slot = dk1 ? "dk1" : "accent1";
-  const tint = dk1 ?? (isTinted(color) ? accent1 : undefined);
-  if (!tint) return undefined;
-  const [hue, saturation] = hslOf(tint);
-  const [, ownSaturation] = hslOf(color);
-  const darkness = dk1 ? clamp((GREY.from - hslOf(color)[2]) / (GREY.from - GREY.ink), 0, 1) : 0;
-  const touch = Math.min(saturation, isTinted(color) ? ownSaturation : GREY.saturation);
-  return atLight(slot, hue, touch + darkness * (saturation - touch), luminance(color) ?? 0);
+function lightOf(level: number): number {
+  return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
+}
+
+/** Moves a level as `from` moves `to`, while black and white stay. */
+function bent(level: number, from: number, to: number): number {
+  return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
 }
 
 function atLight(slot: SchemeColorName, hue: number, saturation: number, light: number): Shade {

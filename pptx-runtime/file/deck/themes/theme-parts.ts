@@ -11,7 +11,13 @@ import {
   xmlTag,
 } from "../../../../ooxml/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
-import { MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH, THEME_PART_RE } from "../../package/index.ts";
+import {
+  MASTER_PART_RE,
+  type PackageArchive,
+  PRESENTATION_PATH,
+  THEME_OVERRIDE_RE,
+  THEME_PART_RE,
+} from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { THEME_CONTENT_TYPE } from "../new-parts.ts";
 import { hasBackground, withDefaultTextStyle, withThemeBackground, withThemeFonts } from "../theme-defaults.ts";
@@ -51,7 +57,8 @@ export function applyThemeToArchive({ archive }: OpenedPptx, spec: ThemeSpec): n
     rewriteParts(archive, archive.pathsMatching(MASTER_PART_RE), withThemeFonts);
     rewriteParts(archive, [PRESENTATION_PATH], withDefaultTextStyle);
   }
-  return rewriteParts(archive, archive.pathsMatching(THEME_PART_RE), (xml) => patchThemeXml(xml, spec));
+  const themes = [THEME_PART_RE, THEME_OVERRIDE_RE].flatMap((parts) => archive.pathsMatching(parts));
+  return rewriteParts(archive, themes, (xml) => patchThemeXml(xml, spec));
 }
 
 /**
