@@ -2,7 +2,7 @@
  * Builds a render tree from a parsed slide. The result only depends on the model, the width, the text metrics and the
  * media.
  */
-export { axisScale, fractionOf, rangeWithZero } from "./charts/index.ts";
+export { axisScale, chartLabelColor, fractionOf, pointColor, rangeWithZero } from "./charts/index.ts";
 export {
   buildRenderSlide,
   type RenderSlideOptions,

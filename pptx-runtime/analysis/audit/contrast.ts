@@ -33,6 +33,8 @@ const WHOLE_TEXT_SHARE = 0.9;
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
+/** The contrast below which text can hardly be seen. */
+export const VISIBLE_CONTRAST = 2;
 /** The minimum contrast for large letters. */
 const READABLE_CONTRAST = 3;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
@@ -131,9 +133,9 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      // Light words on a fill that has become lighter may stay as long as large ones can be read.
-      const isStillReadable = old?.color === color && now.contrast >= READABLE_CONTRAST;
-      const isFaded = old && !isStillReadable && hasFaded(old, now);
+      // White words on a brighter ground than before are still what people expect, as long as they can be seen.
+      const isSeen = old?.color === color && now.contrast >= VISIBLE_CONTRAST;
+      const isFaded = old && !isSeen && hasFaded(old, now);
       return isFaded ? { id, color, oldColor: old.color, grounds, isPart } : [];
     });
     return [...new Map(faded.map((each) => [each.color, each])).values()];

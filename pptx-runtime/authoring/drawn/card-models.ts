@@ -111,7 +111,8 @@ export function figureIn(words: CardWords | undefined): number {
   );
 }
 
-function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
+/** Takes a card apart. New cards get its text as it is beside `marks`, and without other pictures and numbers. */
+export function modelOf(card: NodeInfo, slide: RenderSlide, marks: readonly NodeInfo[] = []): CardModel | undefined {
   const nodes = nodeIndex(slide);
   const partOf = (info: NodeInfo): CardPart | undefined => {
     const node = nodes.get(info.id);
@@ -125,8 +126,9 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   const others = collectNodeInfos(slide).filter((info) => info.id !== card.id && !info.locked);
   const strips = others.filter((info) => isStripOf(info, card) && partOf(info)?.look.fill);
   const on = others.filter((info) => !strips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card));
-  const pictures = on.filter((info) => isPicture(info, card));
-  const texts = [card, ...on].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
+  const beside = on.filter(({ id }) => !marks.some((mark) => mark.id === id));
+  const pictures = beside.filter((info) => isPicture(info, card));
+  const texts = [card, ...beside].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
   const words = wordsOn(card, texts, slide);
   return {
     box: unionRect([card, ...strips]) ?? card,

@@ -32,11 +32,13 @@ export interface BuiltCard {
 /**
  * Returns the cards among `ops` that can be built like the deck's. Those of the same size get the same type. In a deck
  * whose cards all show figures, cards without any only get the grounds and strips, and keep their text as it was sent.
+ * `beside` has the models for cards that are added to a row.
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
   { cards: { headed, figures, plain } = {} }: PageLook,
   page: RenderSlide,
+  beside: ReadonlyMap<OpRecord, CardModel> = new Map(),
 ): Map<OpRecord, BuiltCard> {
   const sent = sentCards(ops, page);
   const open = [...sent.headed, ...sent.below].filter((op) => isOpen(op) && !op.stroke);
@@ -48,7 +50,9 @@ export function likeDeckCards(
   return new Map(
     [...alike.values()].flatMap((group) => {
       const isBelow = group.some((op) => sent.below.includes(op));
-      const own = isBelow ? belowHeadings : ((group.some(hasFigure) ? figures : undefined) ?? headed);
+      const inRow = group.flatMap((op) => beside.get(op) ?? []);
+      const usual = isBelow ? belowHeadings : ((group.some(hasFigure) ? figures : undefined) ?? headed);
+      const own = inRow.length > 0 ? inRow : usual;
       const built = (
         models: readonly CardModel[] = [],
         build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,

@@ -1,5 +1,5 @@
 /** Gives an element that an agent adds to a row or column of similar ones their looks. */
-import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, luminance, presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
 import { compact, groupBy, isRecord, maxOf, roundTo } from "../../../shared/index.ts";
 import {
   areaOf,
@@ -30,6 +30,8 @@ const SAME_SIZE_PX = 1;
 const SIZES = ["w", "h"] as const;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
+/** The contrast from which on text is easy to read. */
+const EASY = 4.5;
 /** The vertical alignments by their names in ops. */
 export const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
 
@@ -94,8 +96,7 @@ export function withLooksOf(
     ...op,
     ...(isOpen && compact({ fill: solidColor(node) ?? peer.fill, stroke: stroke || undefined })),
   };
-  // On a different fill, the peers' text colour may not be readable.
-  const isSameGround = isSameColor(peer.fill, dressed.fill);
+  const isSameGround = isSameColor(peer.fill, dressed.fill) || isAsReadable(peer, dressed.fill);
   const words = layoutOf(node);
   const looks = words ? paragraphLooks(words, page) : [];
   const [fontFamily, ...others] = new Set((words ? wordsOf(words) : []).map(({ srcFontFamily }) => srcFontFamily));
@@ -115,6 +116,13 @@ export function withLooksOf(
       return { ...format, runs: runsOf(paragraph).map((run) => ({ ...given, ...run })) };
     }),
   };
+}
+
+/** Tells whether a peer's text would be as easy to read on another fill as it is on its own. */
+function isAsReadable({ textColor, fill }: NodeInfo, other: unknown): boolean {
+  const [own, next] = [fill, other].map((color) => (typeof color === "string" ? luminance(color) : undefined));
+  if (!textColor || own === undefined || next === undefined) return false;
+  return contrastRatio(textColor, next) >= Math.min(EASY, contrastRatio(textColor, own));
 }
 
 /** The alignment and insets of a peer's text where the op names none. Those above and below only suit its alignment. */

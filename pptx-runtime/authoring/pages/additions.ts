@@ -6,7 +6,6 @@ import { compact, groupBy, isOneOf } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
   contentArea,
-  findNodeInfo,
   hasText,
   intersectionArea,
   isMostlyBold,
@@ -18,6 +17,7 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import { MAX_OPS } from "../../contract/index.ts";
+import type { CopiedElement } from "../../file/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -26,7 +26,9 @@ import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
 import { inCardSize, inDeckStyle, inFont, pageLook, stripsOf } from "../drawn/drawing.ts";
+import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
 import { besideBars, roomBeside } from "../drawn/in-room.ts";
+import { joinedCards } from "../drawn/joined-cards.ts";
 import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
@@ -64,6 +66,8 @@ const REPLACED = 0.3;
 interface PagesOfDeck {
   readonly slides: readonly RenderSlide[];
   templateOf(slideIndex: number): Omit<NewPageDeck, "slides">;
+  /** Copies elements of a page. Undefined where the ops can't hold copies. */
+  copyElements?(slideIndex: number, ids: readonly string[]): readonly CopiedElement[];
 }
 
 interface Additions {
@@ -78,7 +82,7 @@ interface Additions {
 }
 
 /** The ops in `sent` are in pixels, and name their slides by index or by id. */
-export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
+export function planAdditions(sent: readonly OpRecord[], { slides, templateOf, copyElements }: PagesOfDeck): Additions {
   const indexOf = (slide: unknown) => {
     const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
     return slides[index] ? index : undefined;
@@ -92,7 +96,7 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }:
   });
   const planned = [...pages].flatMap(([slideIndex, ops]) => {
     if (slideIndex === undefined || !ops.some(isDrawing)) return [];
-    const page = planPage({ slides, ...templateOf(slideIndex) }, slideIndex, ops);
+    const page = planPage({ slides, ...templateOf(slideIndex) }, slideIndex, ops, copyElements);
     const places = ops.map((op) => sent.indexOf(op));
     const inBatch = (notice: string) => notice.replace(/^ops\[(\d+)\]/, (_, at) => `ops[${places[Number(at)]}]`);
     return { ...page, slideIndex, notices: page.notices.map(inBatch) };
@@ -120,11 +124,18 @@ function isDrawing({ op }: OpRecord): boolean {
   return isOneOf(op, DRAWING);
 }
 
-function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecord[]) {
-  const before = found.slides[slideIndex];
+function planPage(
+  { slides, ...look }: NewPageDeck,
+  slideIndex: number,
+  sent: readonly OpRecord[],
+  copyElements: PagesOfDeck["copyElements"],
+) {
+  const before = slides[slideIndex];
   if (!before) throw new Error(`there is no page ${slideIndex + 1}`);
-  const page = withoutDeleted(before, sent);
-  const deck = { ...found, slides: found.slides.with(slideIndex, page) };
+  const moved = withMoved(before, sent);
+  const found = { ...look, slides: slides.with(slideIndex, moved) };
+  const page = withoutDeleted(moved, sent);
+  const deck = { ...look, slides: slides.with(slideIndex, page) };
   // A single text is a label, and the agent may have a reason for its position.
   const isFilling = sent.filter(isDrawing).length > 1 || sent.some(({ op }) => op === "addChart" || op === "addTable");
   const place = isFilling ? placeToFill(deck, page, slideIndex) : undefined;
@@ -146,7 +157,7 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
         texts: textsOn(page),
         titlePx: title?.fontSizePx,
       })
-    : inSentPlace(ops, house, page, slideIndex, deck);
+    : inSentPlace(ops, house, page, slideIndex, deck, copyElements);
   const making: OpRecord[] = [];
   const shaping: OpRecord[] = [];
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
@@ -173,17 +184,6 @@ function planPage(found: NewPageDeck, slideIndex: number, sent: readonly OpRecor
     looks,
     notices: [...canvasNotices, ...notices],
   };
-}
-
-/** The page without the elements that the same batch deletes: agents often replace a list by cards. */
-function withoutDeleted(page: RenderSlide, ops: readonly OpRecord[]): RenderSlide {
-  const infos = collectNodeInfos(page);
-  const gone = ops.flatMap((op) =>
-    op.op === "deleteElement" ? (findNodeInfo(infos, String(targetOf(op).el))?.id ?? []) : [],
-  );
-  const nodes = nodeIndex(page);
-  const deleted = gone.map((id) => nodes.get(id));
-  return deleted.length > 0 ? { ...page, nodes: page.nodes.filter((node) => !deleted.includes(node)) } : page;
 }
 
 /** The title and the empty placeholders of a page that has no content yet. Undefined for any other page. */
@@ -259,12 +259,15 @@ function inSentPlace(
   page: RenderSlide,
   slideIndex: number,
   { fonts = [], area }: NewPageDeck,
+  copyElements: PagesOfDeck["copyElements"],
 ) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];
   const room = contentArea(page, area);
   const placed = ops.map((op) => besideBars(op, room, page));
-  const likeCards = likeDeckCards(placed, house, page);
+  const joined = joinedCards(placed, house, page, copyElements && ((ids) => copyElements(slideIndex, ids)));
+  const others = placed.filter((op) => !joined.has(op));
+  const likeCards = new Map([...likeDeckCards(others, house, page), ...joined]);
   const alike = placed.map((op) => likeCards.get(op)?.op ?? likePeers(op, page, fonts.flat()));
   const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
@@ -284,13 +287,19 @@ function inSentPlace(
     const below = [...standing, ...looks.slice(0, at)];
     const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, texts);
     const strips = stripsOf(likeCards.get(placed[at] ?? op), house, page);
-    return { block: chart, ...beside, captions: [...beside.captions, ...strips] };
+    const { copies = [] } = joined.get(placed[at] ?? op) ?? {};
+    return { block: chart, ...beside, captions: [...beside.captions, ...strips, ...copies] };
   };
   const notices = placed.flatMap((op, at) => {
     const { x = 0, w = 0 } = boxOf(op) ?? {};
-    return op === ops[at]
-      ? []
-      : `ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`;
+    return [
+      ...(op === ops[at]
+        ? []
+        : [`ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`]),
+      ...(joined.get(op)?.hasCopiedIcon
+        ? [`ops[${at}] got a copy of the icon on the card beside it. Replace it if another one fits better.`]
+        : []),
+    ];
   });
   return { asBlock, notices: [...headingNotice(likeCards), ...notices] };
 }

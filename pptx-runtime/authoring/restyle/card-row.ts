@@ -3,7 +3,7 @@
  * move with them.
  */
 
-import { clamp, maxOf, minOf, sumOf } from "../../../shared/index.ts";
+import { clamp, isOneOf, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
   areaOf,
   type BlockRegion,
@@ -19,7 +19,6 @@ import {
   type NodeInfo,
   neighbours,
   nodeIndex,
-  RIGHT_TO_LEFT,
   rightOf,
   unionRect,
 } from "../../analysis/index.ts";
@@ -28,8 +27,10 @@ import { GuidedError } from "../../ops/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, type PageAt } from "../node-ops.ts";
+import { gridWithGap } from "./card-grid.ts";
+import { linkOps, linksIn } from "./row-links.ts";
 import { EVEN_PX, rowRoom } from "./row-room.ts";
-import { detectedSteps, isEvenSided, spreadingOps } from "./step-row.ts";
+import { detectedSteps, isEvenSided, partsOf, stepOps } from "./step-row.ts";
 
 /** In shares of the page: which shapes are cards. */
 const CARD = { minW: 0.12, minH: 0.1, minTop: 0.12, maxBottom: 0.9 };
@@ -38,8 +39,8 @@ const ROW = { centreSpread: 0.1, fewest: 2, most: 6, scorePerCard: 10_000 };
 const ALIKE = 0.7;
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
-/** A strip or a picture of at least this share of its card's width spans the card. */
-const SPANNING_SHARE = 0.95;
+/** What takes up at least this share of its card's width, with equal margins, spans the card. */
+const SPANNING_SHARE = 0.6;
 const QUOTED_CHARS = 12;
 
 /** Evens out the named cards, or else a row that is detected. `content` is the deck's place for content. */
@@ -52,33 +53,43 @@ export function buildCardReflowOps(
   const infos = collectNodeInfos(slide).filter(editable);
   const topLevel = infos.filter(({ inGroup }) => !inGroup);
   const page = { slide, slideIndex };
-  const grid = cardIds.length > 0 ? undefined : gridWithGap(slide, topLevel);
+  const named = cardIds.length > 0 ? namedCards(topLevel, cardIds) : undefined;
+  const grid = named?.every(isEvenSided) ? undefined : gridWithGap(topLevel, named ?? cardsOn(slide, topLevel));
   if (grid) return placingOps(page, infos, grid.cards, grid.places);
-  const cards =
-    cardIds.length > 0
-      ? namedCards(topLevel, cardIds)
-      : (detectedRow(slide, topLevel, content) ?? detectedSteps(topLevel));
-  if (!cards) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
-  return cards.every(isEvenSided)
-    ? spreadingOps(page, topLevel, cards, content)
-    : placingOps(page, infos, cards, evenPlaces(slide, cards, content));
+  const cards = named ?? detectedRow(slide, topLevel, content);
+  if (cards && !cards.every(isEvenSided)) return evenOps(page, infos, cards, content);
+  const steps = stepOps(page, topLevel, cards ?? detectedSteps(topLevel), content);
+  if (!steps) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
+  return steps;
 }
 
 /** The ops for a page's uneven row of cards. Empty if there is none, or if it can't be evened out safely. */
 export function buildUnevenRowOps(page: PageAt): OpRecord[] {
   const infos = collectNodeInfos(page.slide).filter(editable);
+  const topLevel = infos.filter(({ inGroup }) => !inGroup);
   try {
-    const cards = detectedRow(
-      page.slide,
-      infos.filter(({ inGroup }) => !inGroup),
-    );
-    return !cards || cards.every(isEvenSided) || isEven(cards) || infos.some((info) => touchesCard(info, cards))
-      ? []
-      : placingOps(page, infos, cards, evenPlaces(page.slide, cards));
+    const cards = detectedRow(page.slide, topLevel);
+    if (!cards || cards.every(isEvenSided) || isEven(cards) || linksIn(topLevel, cards).length > 0) return [];
+    return outerParts(topLevel, cards).flat().length > 0 ? [] : evenOps(page, infos, cards);
   } catch (error) {
     if (error instanceof GuidedError) return [];
     throw error;
   }
+}
+
+/** Evens out a row's cards, and what links them. */
+function evenOps(
+  page: PageAt,
+  infos: readonly NodeInfo[],
+  cards: readonly NodeInfo[],
+  content?: BlockRegion,
+): OpRecord[] {
+  const links = linksIn(
+    infos.filter(({ inGroup }) => !inGroup),
+    cards,
+  );
+  const places = evenPlaces(page.slide, cards, links, content);
+  return [...placingOps(page, infos, cards, places), ...linkOps(page, links, cards, places)];
 }
 
 /** Tells whether a row's cards are equal and have equal gaps. */
@@ -88,28 +99,29 @@ function isEven(cards: readonly NodeInfo[]): boolean {
   return measures.every((measure) => maxOf(measure, -Infinity) - minOf(measure, Infinity) <= EVEN_PX);
 }
 
-/**
- * Tells whether an element touches a card from outside, as the box of a heading does. It wouldn't move with the card.
- */
-function touchesCard(info: NodeInfo, cards: readonly NodeInfo[]): boolean {
-  return !info.inGroup && !cards.includes(info) && cards.some((card) => isPartOf(info, card));
-}
-
-/** Tells whether an element continues a card above or below, as the box of its heading does. */
-function isPartOf(info: NodeInfo, card: NodeInfo): boolean {
-  const gap = Math.min(Math.abs(bottomOf(info) - card.y), Math.abs(info.y - bottomOf(card)));
-  return gap <= EVEN_PX && Math.abs(info.x - card.x) <= EVEN_PX && Math.abs(info.w - card.w) <= EVEN_PX;
+/** What belongs to each card, but lies above or below it, such as the box of its heading. */
+function outerParts(topLevel: readonly NodeInfo[], cards: readonly NodeInfo[]): NodeInfo[][] {
+  return partsOf(topLevel, cards).map((parts) =>
+    parts.filter((part) => !cards.some((card) => centreInside(part, card))),
+  );
 }
 
 /** The new boxes of a row's cards, from left to right. With a place for content, the row also fills what cards left. */
-function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: BlockRegion): PxRect[] {
+function evenPlaces(
+  slide: RenderSlide,
+  cards: readonly NodeInfo[],
+  links: readonly NodeInfo[],
+  content?: BlockRegion,
+): PxRect[] {
   const usualWidth = median(cards.map((card) => card.w)) ?? 0;
+  const isInterlocked = interlock(slide, cards);
   const gaps = neighbours(cards)
     .map(([card, next]) => next.x - rightOf(card))
-    .filter((gap) => gap > 0 && gap < usualWidth);
-  const usualGap = median(gaps) ?? GAP.defaultShare * slide.widthPx;
+    .filter((gap) => (isInterlocked ? gap < usualWidth / 2 : gap > 0 && gap < usualWidth));
+  const usualGap = median(gaps) ?? (isInterlocked ? 0 : GAP.defaultShare * slide.widthPx);
   const bounds = rowRoom(slide, cards, { w: usualWidth, gap: usualGap }, content);
-  const gap = clamp(Math.round(usualGap), GAP.minPx, GAP.maxPx);
+  const isOwn = isInterlocked || links.length > 0;
+  const gap = isOwn ? Math.round(usualGap) : clamp(Math.round(usualGap), GAP.minPx, GAP.maxPx);
   const w = Math.floor((bounds.w - gap * (cards.length - 1)) / cards.length);
   if (w <= 0) throw new GuidedError("the card row is too narrow to distribute safely.");
   const h = maxOf(
@@ -117,37 +129,6 @@ function evenPlaces(slide: RenderSlide, cards: readonly NodeInfo[], content?: Bl
     0,
   );
   return cards.map((_, place) => ({ x: bounds.x + place * (w + gap), y: bounds.y, w, h }));
-}
-
-/**
- * Finds equal cards in rows and columns, one of which was removed from their midst. The others move up in reading order,
- * so that only the grid's end stays empty.
- */
-function gridWithGap(
-  slide: RenderSlide,
-  topLevel: readonly NodeInfo[],
-): { readonly cards: readonly NodeInfo[]; readonly places: readonly PxRect[] } | undefined {
-  const cards = cardsOn(slide, topLevel);
-  const [first] = cards;
-  const bounds = unionRect(cards);
-  if (!first || !bounds) return undefined;
-  const isEqual = ({ w, h }: PxRect) => Math.max(Math.abs(w - first.w), Math.abs(h - first.h)) <= EVEN_PX;
-  const starts = (side: "x" | "y") =>
-    cards
-      .map((card) => card[side])
-      .sort((a, b) => a - b)
-      .filter((start, at, all) => at === 0 || start - (all[at - 1] ?? 0) > EVEN_PX);
-  const isRightToLeft = topLevel.some(({ text }) => RIGHT_TO_LEFT.test(text));
-  const columns = isRightToLeft ? starts("x").reverse() : starts("x");
-  const places = starts("y").flatMap((y) => columns.map((x) => ({ x, y, w: first.w, h: first.h })));
-  const inOrder = places.map((place) => cards.find((card) => centreInside(card, place)));
-  const isGrid = columns.length > 1 && places.length > columns.length && cards.every(isEqual);
-  const hasOtherThings = topLevel.some(
-    (info) => centreInside(info, bounds) && !cards.some((card) => card === info || centreInside(info, card)),
-  );
-  const isOneShort = cards.length === places.length - 1 && inOrder.indexOf(undefined) < cards.length;
-  if (!isGrid || !isOneShort || hasOtherThings) return undefined;
-  return { cards: inOrder.flatMap((card) => card ?? []), places };
 }
 
 /** Moves each card to its place, together with what is on it. */
@@ -158,8 +139,11 @@ function placingOps(
   places: readonly PxRect[],
 ): OpRecord[] {
   const width = places[0]?.w ?? 0;
-  const parts = infos.filter((info) => touchesCard(info, cards));
-  const beside = infos.filter((info) => !cards.includes(info) && !parts.includes(info));
+  const parts = outerParts(
+    infos.filter(({ inGroup }) => !inGroup),
+    cards,
+  );
+  const beside = infos.filter((info) => !cards.includes(info) && !parts.flat().includes(info));
   const texts = beside.filter(hasText).map((rider) => ({ rider, carrier: carrierOf(rider, cards) }));
   const others = beside
     .filter((info) => !info.inGroup && !hasText(info))
@@ -181,11 +165,18 @@ function placingOps(
     };
     return [
       moveOp(page, card, places[at] ?? {}),
-      ...parts
-        .filter((part) => isPartOf(part, card))
-        .map((part) => moveOp(page, part, { x, w: width, y: part.y + y - card.y })),
+      ...(parts[at] ?? []).map(ride),
       ...riders.filter(({ carrier }) => carrier === card).map(({ rider }) => ride(rider)),
     ];
+  });
+}
+
+/** Tells whether the cards are arrows, the tip of each reaching into the next one. */
+function interlock(slide: RenderSlide, cards: readonly NodeInfo[]): boolean {
+  const nodes = nodeIndex(slide);
+  return cards.every(({ id }) => {
+    const node = nodes.get(id);
+    return node !== undefined && isShapeNode(node) && isOneOf(node.presetGeometry, ["chevron", "homePlate"]);
   });
 }
 
@@ -248,20 +239,19 @@ function isCard(slide: RenderSlide, { id, type }: NodeInfo): boolean {
   return node.fill.kind !== "none" || node.stroke !== undefined;
 }
 
-/**
- * Tells whether a row can be evened out safely: its cards don't overlap, and there is nothing such as an arrow between
- * them.
- */
+/** Tells whether a row can be evened out safely: its cards don't overlap, and only links are between them. */
 function standsFreely(
   slide: RenderSlide,
   row: readonly NodeInfo[],
   topLevel: readonly NodeInfo[],
   content?: BlockRegion,
 ): boolean {
-  if (neighbours(row).some(([card, next]) => next.x < rightOf(card))) return false;
+  if (!interlock(slide, row) && neighbours(row).some(([card, next]) => next.x < rightOf(card))) return false;
   const bounds = unionRect(row);
-  const others = topLevel.filter((info) => !row.includes(info) && !row.some((card) => centreInside(info, card)));
-  const places = evenPlaces(slide, row, content);
+  const links = linksIn(topLevel, row);
+  const own = [...row, ...links];
+  const others = topLevel.filter((info) => !own.includes(info) && !row.some((card) => centreInside(info, card)));
+  const places = evenPlaces(slide, row, links, content);
   return others.every((other) => {
     const isHit = row.some((card, at) => {
       return intersectionArea(other, places[at] ?? card) > 0 && intersectionArea(other, card) === 0;
@@ -280,8 +270,7 @@ function isCentred(rider: NodeInfo, card: NodeInfo): boolean {
 }
 
 /**
- * The new size of an element that spans its card: a strip becomes as wide as the card, and a picture keeps its
- * proportions.
+ * The new size of an element that spans its card: a strip or line keeps its margins, and a picture its proportions.
  */
 function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxRect> {
   const { w, h } = rider;
@@ -290,10 +279,9 @@ function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxR
     const isShort = 2 * w <= card.w || width <= card.w;
     return isShort && rider.x - card.x + w <= width ? {} : { w: Math.max(w + width - card.w, width / 2) };
   }
-  const spansCard = w >= SPANNING_SHARE * card.w;
+  const spansCard = w >= SPANNING_SHARE * card.w && isCentred(rider, card);
+  if (rider.type === "shape" && spansCard && !isEvenSided(rider)) return { w: Math.max(1, w + width - card.w) };
   const wanted = spansCard ? (w * width) / card.w : Math.min(w, width);
-  if (wanted === w) return {};
-  if (rider.type === "shape" && spansCard) return { w: wanted };
   return wanted < w ? { w: wanted, h: (h * wanted) / w } : {};
 }
 

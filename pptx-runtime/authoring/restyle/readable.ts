@@ -15,6 +15,7 @@ import {
   renderedPt,
   solidHex6,
   textsThatFaded,
+  VISIBLE_CONTRAST,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { ChartLabel, ChartWedge, RenderSlide } from "../../render/index.ts";
@@ -31,12 +32,12 @@ const LARGE_PT = { bold: 14, others: 18 };
 
 /**
  * Gives texts that have become harder to read a colour that is readable on what lies behind them, as far as possible a
- * shade of the theme's.
+ * shade of the theme's. `before` has each page as it was.
  */
 export function buildReadableOps(
-  before: readonly RenderSlide[],
+  before: readonly (RenderSlide | undefined)[],
   after: readonly RenderSlide[],
-  { colors }: ThemePreset,
+  { colors }: Pick<ThemePreset, "colors">,
   paint?: PaintPage,
 ): OpRecord[] {
   return after.flatMap((slide, slideIndex) => {
@@ -102,8 +103,8 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const was = old[at];
     if (!color || !was?.color) return [];
     const before = contrastRatio(was.color, was.ground);
-    const isHarderIn = (ink: string) =>
-      isFainter(before, contrastRatio(ink, ground), { isLarge: isLarge || ink === was.color });
+    const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), { isLarge });
+    if (color === was.color && contrastRatio(color, ground) >= VISIBLE_CONTRAST) return [];
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });

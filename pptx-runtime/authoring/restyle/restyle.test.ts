@@ -120,6 +120,51 @@ test.each([
 });
 
 test.each([
+  ["boxes with arrows", { w: 240, preset: "roundRect" }, [0, 2, 3], [0, 2], { links: 2, gap: 62 }],
+  [
+    "boxes, of which the last left its arrow",
+    { w: 240, preset: "roundRect" },
+    [0, 1, 2],
+    [0, 1, 2],
+    { links: 2, gap: 62 },
+  ],
+  ["arrows that reach into each other", { w: 320, preset: "chevron" }, [0, 1, 3], [], { links: 0, gap: -18 }],
+])("a row of %s closes when one is removed", async (_, { w, preset }, left, arrows, expected) => {
+  const boxes = left.map((at) => panel(2 + at, [60 + 302 * at, 200, w, 100], "1F3A5F", { preset }));
+  const between = arrows.map((at) => panel(12 + at, [309 + 302 * at, 240, 44, 20], "C0C0C0", { preset: "rightArrow" }));
+  const notes = left.map((at) => text(22 + at, [70 + 302 * at, 330, 200, 40], "Note"));
+  const shapes = [...boxes, ...between, ...notes];
+  const content = { x: 0.04, y: 0.1, w: 0.92, h: 0.8 };
+  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, [], content));
+  const row = infos[0]!.filter(({ h }) => h === 100);
+  const links = infos[0]!.filter(({ h }) => h === 20);
+  const gaps = row.slice(1).map(({ x }, at) => x - row[at]!.x - row[at]!.w);
+  expect(gaps.every((gap) => Math.abs(gap - expected.gap) <= 1)).toBe(true);
+  expect(row.at(-1)!.x + row.at(-1)!.w).toBeGreaterThan(1190);
+  expect(links).toHaveLength(expected.links);
+  for (const [at, link] of links.entries())
+    expect(link.x + link.w / 2).toBeCloseTo(row[at + 1]!.x - expected.gap / 2, -1);
+  expect(infos[0]!.filter(({ h }) => h === 40).map(({ x }, at) => Math.round(x - row[at]!.x))).toEqual([10, 10, 10]);
+});
+
+test("steps in two rows move up together with their texts", async () => {
+  const cells = [0, 1, 2, 3, 4, 5].map((at) => [200 + 400 * (at % 3), 150 + 250 * Math.floor(at / 3)] as const);
+  const steps = [0, 2, 3, 4, 5].flatMap((at) => {
+    const [x, y] = cells[at]!;
+    return [
+      panel(2 + at, [x, y, 80, 80], "E07A1F", { preset: "ellipse" }),
+      text(12 + at, [x - 100, y + 100, 280, 40], "Plan"),
+    ];
+  });
+  const { infos } = await applied([steps], buildCardReflowOps(await pageOf(steps), 0));
+  const expected = cells.slice(0, 5).flatMap(([x, y]) => [
+    [x, y],
+    [x - 100, y + 100],
+  ]);
+  expect(infos[0]!.map(({ x, y }) => [x, y])).toEqual(expected);
+});
+
+test.each([
   [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
   [[ROW[0]!], [], "no parallel card set"],
   [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],

@@ -1,4 +1,4 @@
-/** Finds the room of a row of cards or steps: what it takes up, and what removed ones left at its ends. */
+/** Measures a row of cards or steps: their distance, what they take up, and what removed ones left at their ends. */
 import { maxOf, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
@@ -6,6 +6,7 @@ import {
   collectNodeInfos,
   editable,
   intersectionArea,
+  neighbours,
   pageRect,
   rightOf,
   unionRect,
@@ -18,6 +19,19 @@ export const EVEN_PX = 2;
 const WITHIN_MARGINS: BlockRegion = { x: 0.05, y: 0.05, w: 0.9, h: 0.9 };
 /** In shares of the page's width: how far a row may reach beyond the place for content. */
 const LEEWAY = 0.02;
+
+export function middleOf({ x, w }: PxRect): number {
+  return x + w / 2;
+}
+
+/** The usual distance between the middles of things side by side, in one or several rows. A single one has its own width. */
+export function distanceIn(row: readonly PxRect[]): number {
+  const middles = row.map(middleOf).sort((a, b) => a - b);
+  const distances = neighbours(middles)
+    .map(([one, next]) => next - one)
+    .filter((distance) => distance > EVEN_PX);
+  return distances.length > 0 ? minOf(distances, Number.POSITIVE_INFINITY) : (row[0]?.w ?? 0);
+}
 
 /** The area over which a row is spread. `w` and `gap` are those of most of its cards. */
 export function rowRoom(
@@ -50,7 +64,9 @@ function rowBounds(slide: RenderSlide, cards: readonly PxRect[], content: BlockR
  * content, as wide as a card, and empty.
  */
 function withLostPlaces(slide: RenderSlide, row: PxRect, w: number, gap: number, content: BlockRegion): PxRect {
-  const others = collectNodeInfos(slide).filter((info) => editable(info) && !centreInside(row, info));
+  const others = collectNodeInfos(slide).filter(
+    (info) => editable(info) && !centreInside(row, info) && !centreInside(info, row),
+  );
   const isFree = (place: PxRect) =>
     place.x >= (content.x - LEEWAY) * slide.widthPx &&
     rightOf(place) <= (rightOf(content) + LEEWAY) * slide.widthPx &&

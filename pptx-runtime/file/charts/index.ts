@@ -26,6 +26,7 @@ export {
 } from "./text/targets.ts";
 export { attachChartWorkbook } from "./write/attach-workbook.ts";
 export { buildChartSpaceXml } from "./write/chart-space.ts";
+export { readableOnMark } from "./write/data-labels.ts";
 export {
   EDITABLE_CHART_MARKER,
   NEW_CHART_KINDS,

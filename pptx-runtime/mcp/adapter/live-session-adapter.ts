@@ -51,6 +51,7 @@ export class LiveMcpSessionAdapter {
   readonly recallTexts = this.#bind(reads.recallTexts);
   readonly readTemplateStructure = this.#bind(reads.readTemplateStructure);
   readonly readPageTemplate = this.#bind(reads.readPageTemplate);
+  readonly readThemeColors = this.#bind(reads.readThemeColors);
   readonly copyElements = this.#bind(reads.copyElements);
   readonly listSnapshots = this.#bind(reads.listSnapshots);
 

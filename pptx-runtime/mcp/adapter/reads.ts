@@ -116,6 +116,13 @@ export function readPageTemplate(
   return readTemplate(adapter.workspace, authorize(adapter, capability).accessToken, slides, slideIndex);
 }
 
+/** The theme's colours under their names in a colour scheme. */
+export function readThemeColors(adapter: Adapter, capability: string): Record<string, string> {
+  const { colors } = adapter.workspace.querySlideTemplate(authorize(adapter, capability).accessToken, 0);
+  const { tx1 = "", bg1 = "", ...accents } = Object.fromEntries(colors);
+  return { ...accents, dk1: tx1, lt1: bg1 };
+}
+
 export function copyElements(adapter: Adapter, capability: string, slideIndex: number, ids: readonly string[]) {
   return adapter.workspace.copyElementsData(authorize(adapter, capability).accessToken, slideIndex, ids);
 }

@@ -14,6 +14,7 @@ import { asSent, withoutOthers } from "../ops/as-sent.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
 import { withWholePictures } from "../ops/whole-pictures.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
+import { keptReadable } from "./readable-theme.ts";
 
 const DESCRIPTION = `Edit the live deck: applies canonical ops as one transaction and one undo step. The user sees the change at once.
 
@@ -73,10 +74,17 @@ export const applyOpsTool = defineTool({
     const before = call.readSnapshot();
     refuseNewPlaces(repaired, before);
     const templateOf = (index: number) => call.readTemplateOf(index);
-    const { making, shaping, notices, ...planned } = planAdditions(repaired, { slides: before.slides, templateOf });
+    const copyElements = (index: number, ids: readonly string[]) =>
+      call.adapter.copyElements(call.capability, index, ids);
+    const deck = { slides: before.slides, templateOf, copyElements };
+    const { making, shaping, notices, ...planned } = planAdditions(repaired, deck);
     const own = withWholePictures(call.inDeckUnits(planned.ops, unit, before, hints), notices);
     const commands = [...making, ...own, ...shaping];
-    const written = await call.mutate({ commands, expectedRevision, isolation, dryRun });
+    const written = await keptReadable(
+      call,
+      before,
+      await call.mutate({ commands, expectedRevision, isolation, dryRun }),
+    );
     const result = asSent(withoutOthers(written, ops, making.length), repaired, making.length);
     const { transaction } = result.mutation;
     const status = statusOf(transaction);

@@ -783,3 +783,62 @@ test.each([
     expect(captions.every(({ y, h }) => Math.abs(y + h - plot.y) <= 1)).toBe(true);
   }
 });
+
+const cardXml = (id: number, x: number, w: number, mark: string, fill = "F3F5F8") =>
+  [
+    painted(id, px(x, 180, w, 300), fill),
+    shapeXml({ id: id + 1, box: px(x + 20, 200, 60, 60), paragraphs: words(mark, "E2725B", 2800) }),
+    shapeXml({ id: id + 2, box: px(x + 20, 280, w - 40, 50), paragraphs: words("Trial day", "1F3A5F") }),
+    shapeXml({ id: id + 3, box: px(x + 20, 340, w - 40, 60), paragraphs: words("With the team", "222222", 1400) }),
+  ].join("");
+const oneMore = (x: number, w: number) => ({
+  op: "addElement",
+  target: { slide: "s_1" },
+  kind: "rect",
+  offset: { x, y: 180, cx: w, cy: 300 },
+  paragraphs: [{ runs: [{ text: "Contract" }] }, { runs: [{ text: "Within a week" }] }],
+});
+
+test("a card that joins a numbered row gets the next number, and one that joins a row with icons an icon", async () => {
+  const row = (marks: string[]) =>
+    titled("How we hire") + marks.map((mark, at) => cardXml(10 + 10 * at, 40 + 300 * at, 280, mark)).join("");
+  const icon = (at: number) => pictureXml("rId2", { id: 50 + at, box: px(60 + 300 * at, 200, 60, 60) });
+  const rels = [{ id: "rId2", type: "image", target: "../media/image1.png" }];
+  const icons = { shapes: row(["", "", ""]) + [0, 1, 2].map(icon).join(""), rels };
+  const parts = { "ppt/media/image1.png": TINY_PNG };
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [row(["01", "02", "03"]), icons], parts }));
+  const ops = ["s_1", "s_2"].map((slide) => ({ ...oneMore(940, 280), target: { slide } }));
+  const { notices } = (await agent.call("apply_ops", { ops })).json;
+  const [numbered, pictured] = snapshot().slides.map((slide) => collectNodeInfos(slide).filter(({ x }) => x >= 940));
+  expect(numbered?.find(({ text }) => text === "04")).toMatchObject({ x: 960, y: 200, textColor: "#E2725B" });
+  expect(pictured?.find(({ type }) => type === "picture")).toMatchObject({ x: 960, y: 200, w: 60 });
+  expect(notices).toEqual([expect.stringContaining("a copy of the icon")]);
+  // The words stand below the mark, as on the other cards.
+  const tops = snapshot().slides.map(({ nodes }) =>
+    nodes.flatMap((node) => {
+      const words = layoutOf(node);
+      const [line] = words?.lines ?? [];
+      return line?.runs[0]?.text === "Contract" ? node.box.y + (words?.insets.t ?? 0) + line.top : [];
+    }),
+  );
+  expect(tops.flat().every((top) => top > 270)).toBe(true);
+});
+
+test("a card is drawn like the others also where these make room for it in the same call", async () => {
+  const row = [0, 1, 2].map((at) =>
+    shapeXml({
+      id: 10 + at,
+      box: px(40 + 400 * at, 180, 380, 300),
+      paragraphs: words("Trial day with the team", "FFFFFF"),
+      properties: solidFillXml("1F3A5F"),
+    }),
+  );
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("How we hire") + row.join("")] }));
+  const narrower = [0, 1, 2].map((at) => ({
+    op: "setTransform",
+    target: { slide: "s_1", el: `e_${10 + at}` },
+    box: { x: 40 + 300 * at, y: 180, cx: 280, cy: 300 },
+  }));
+  await agent.call("apply_ops", { ops: [...narrower, oneMore(940, 280)] });
+  expect(collectNodeInfos(snapshot().slides[0]!).at(-1)).toMatchObject({ fill: "#1F3A5F", textColor: "#FFFFFF" });
+});

@@ -2,6 +2,8 @@ import { chmod, symlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { pretendInternet } from "../../../machine/network/testing/pretend-internet.ts";
+import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
+import { collectNodeInfos } from "../../analysis/index.ts";
 import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
 import { SessionAssets } from "../files/session-assets.ts";
 import { moveTo, PNG_URL, px, reportDeck, textBox } from "../testing/decks.ts";
@@ -485,6 +487,15 @@ test("assets count once against their budget, and go with their document", () =>
   expect(() => register("12345")).toThrow("too much");
   register("1234");
   expect([register("123456", "b") === id, assets.get(id)]).toEqual([false, undefined]);
+});
+
+test("a text stays readable when an agent changes the theme's colours by an op", async () => {
+  const properties = '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>';
+  const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties, text: "Dark on blue" });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [shape] }));
+  await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors: { accent1: "#1A1A40" } }] });
+  const [{ fill = "", textColor = "" } = {}] = collectNodeInfos(snapshot().slides[0]!);
+  expect(contrastRatio(textColor, fill)).toBeGreaterThan(4.5);
 });
 
 test("a theme that is applied is told as applied, though no text could be kept readable", async () => {

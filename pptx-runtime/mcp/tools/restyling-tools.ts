@@ -13,7 +13,6 @@ import {
   buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
-  buildReadableOps,
   buildTitleNormalizationOps,
   clashingPages,
   EXECUTIVE_ACCENT,
@@ -41,6 +40,7 @@ import {
   trimmedText,
 } from "../framework/tool.ts";
 import { requirePage, type ToolCall } from "../framework/tool-call.ts";
+import { keptReadable } from "./readable-theme.ts";
 
 const KEPT_PICTURES =
   "These pages have pictures for their ground or their bars, which keep their colours; only the rest has the new look. Say so to whoever asked for it.";
@@ -153,8 +153,11 @@ export const applySemanticThemeTool = defineTool({
     const request = { commands: [{ op: "applyTheme", ...theme }], expectedRevision };
     const written = await call.commit(request, "theme transaction failed");
     const keepsFonts = outgrowsFrames(before.slides, written.snapshot.slides);
-    const { snapshot } = keepsFonts ? await inOwnFonts(call, written, theme) : written;
-    const readable = await keptReadable(call, before, snapshot, theme);
+    const { snapshot: readable } = await keptReadable(
+      call,
+      before,
+      keepsFonts ? await inOwnFonts(call, written, theme) : written,
+    );
     const pictured = pageNumbers(pagesWithPictureBackground(before.slides));
     const patched = pageNumbers(pagesWithPatches(before.slides, readable.slides, pictureColors));
     const fields = {
@@ -178,20 +181,6 @@ export const applySemanticThemeTool = defineTool({
 async function inOwnFonts(call: ToolCall, { snapshot }: Written, { name, colors }: ThemePreset): Promise<Written> {
   await call.adapter.undo(call.capability, snapshot.revision);
   return call.commit({ commands: [{ op: "applyTheme", name, colors }] }, "theme transaction failed");
-}
-
-/** Which texts the new colours make hard to read shows only once they are there. */
-async function keptReadable(call: ToolCall, before: DeckSnapshot, snapshot: DeckSnapshot, theme: ThemePreset) {
-  const commands = buildReadableOps(before.slides, snapshot.slides, theme, paintSmall);
-  if (commands.length === 0) return snapshot;
-  const request = {
-    commands,
-    isolation: "per_op",
-    expectedRevision: snapshot.revision,
-    continuesLastStep: true,
-  } as const;
-  // This isn't a `commit`, since the theme stays even if none of these changes was possible.
-  return (await call.mutate(request)).snapshot;
 }
 
 export const normalizeTitleStyleTool = defineTool({
@@ -232,7 +221,7 @@ export const reflowCardsTool = defineTool({
   name: "reflow_cards",
   kind: "write",
   description:
-    "Even out a row of parallel information cards: equal widths, equal gaps, one top and one height. Texts that sit on a card move with it, and each card keeps its text and fill.",
+    "Even out a row of parallel information cards or steps, such as after one was added or deleted: equal widths, equal gaps, one top and one height. Texts that sit on a card or belong to a step move with it, arrows stay between their neighbours (a surplus one is deleted), and each card keeps its text and fill.",
   args: {
     slideIndex: slideIndexSchema,
     cardIds: z

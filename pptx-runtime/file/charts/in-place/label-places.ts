@@ -1,4 +1,4 @@
-/** Moves the labels of lines above or below their points. */
+/** Moves the labels of lines above or below their points, and those of columns to their foot. */
 
 import { sliceSpan } from "../../../../ooxml/index.ts";
 import { patchXml, type SpanPatch } from "../text/span-patches.ts";
@@ -49,4 +49,12 @@ export function labelPlacePatches(
     const text = patchXml(labels.xml, patches, spanOf(labels));
     return own ? replacing(own, text) : adding(node, text, AFTER_LABELS);
   });
+}
+
+/** Patches that move the labels of columns to their foot. */
+export function footPatches(plots: readonly XmlSpanNode[]): SpanPatch[] {
+  const labels = plots.flatMap((plot) => (plot.name === "c:barChart" ? plot.descendants("c:dLbls") : []));
+  return labels
+    .flatMap((group) => [group, ...group.all("c:dLbl")])
+    .flatMap((label) => (label.child("c:delete") ? [] : setting(label, "dLblPos", "inBase", AFTER_PLACE)));
 }

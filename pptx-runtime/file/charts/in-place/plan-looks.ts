@@ -1,16 +1,18 @@
 /** Changes a chart's legend, titles, labels, lines and colours in place, and leaves its other formats unchanged. */
 
 import { sliceSpan } from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
 import { solidFillXml } from "../../patch/index.ts";
 import { patchXml, type SpanPatch, textPatches } from "../text/span-patches.ts";
 import { spans, type XmlSpanNode } from "../text/span-tree.ts";
 import { ONLY_CLASSIC_CHARTS } from "../text/targets.ts";
 import { chartTag, settingsXml, titleXml } from "../write/fragments.ts";
+import { showsShares } from "../write/new-chart.ts";
 import { gapWidthOf } from "../write/plots.ts";
 import { coloring, isRoundPlot } from "./colors.ts";
 import { adding, removing, replacing, setting } from "./elements.ts";
 import { AFTER_LABELS, labelColorPatches, textColorPatches, textFontPatches } from "./label-colors.ts";
-import { labelPlacePatches } from "./label-places.ts";
+import { footPatches, labelPlacePatches } from "./label-places.ts";
 import { refused } from "./sources.ts";
 
 /** The formats to change. Missing ones stay as they are, and an empty title removes it. */
@@ -30,6 +32,8 @@ export interface ChartLooks {
   readonly labelColors?: readonly (string | undefined)[];
   /** For each line, the points whose labels are below it. Undefined for a series whose labels stay where they are. */
   readonly labelsBelow?: readonly (readonly number[] | undefined)[];
+  /** Whether the labels of a combined chart's columns are at their foot. */
+  readonly labelsAtFoot?: boolean;
   /** The colour of all other texts. */
   readonly textColor?: string;
   /** The fonts of all texts. */
@@ -42,6 +46,8 @@ const AFTER_AXIS_TITLE = ["numFmt", "majorTickMark", "minorTickMark", "tickLblPo
 /** The axes whose text format is used for a new legend, the first one with a format of its own. */
 const AXES = ["c:catAx", "c:dateAx", "c:valAx"];
 const AFTER_POINTS = ["dLbls", ...AFTER_LABELS];
+/** The settings of labels that show numbers. */
+const NUMBERS = ["c:showVal", "c:showPercent"];
 const SHOWN = ["showLegendKey", "showVal", "showCatName", "showSerName", "showPercent", "showBubbleSize"];
 
 /**
@@ -57,6 +63,12 @@ const LEGEND_ROOM = {
 
 /** Returns a chart's XML with these formats. Throws if the chart doesn't support them. */
 export function withChartLooks(xml: string, { textColor, textFont, textEaFont, ...looks }: ChartLooks): string {
+  const { labelColors, ...others } = looks;
+  // The labels may only be there, or at another place, once the other formats are.
+  if (labelColors && Object.keys(others).length > 0) {
+    const letters = compact({ textColor, textFont, textEaFont });
+    return withChartLooks(withChartLooks(xml, { ...others, ...letters }), { labelColors });
+  }
   const chartSpace = spans(xml).child("c:chartSpace");
   if (chartSpace && (textFont || textEaFont)) {
     const inFonts = patchXml(xml, textFontPatches(chartSpace, textFont, textEaFont));
@@ -81,6 +93,7 @@ export function withChartLooks(xml: string, { textColor, textFont, textEaFont, .
     ...colorPatches(plots, looks),
     ...labelColorPatches(plots, looks.labelColors),
     ...labelPlacePatches(plots, looks.labelsBelow),
+    ...(looks.labelsAtFoot ? footPatches(plots) : []),
   ];
   return patchXml(xml, patches);
 }
@@ -173,26 +186,42 @@ function gapPatches(plot: XmlSpanNode, gapWidthPct: number | undefined): SpanPat
   return setting(plot, "gapWidth", gapWidthPct, ["overlap", "serLines", "gapDepth", "shape", "axId"]);
 }
 
-/** Switches labels on or off. Those that are switched off keep their format. */
+/** Switches labels on or off. Those that are switched off keep their format, and those that are on already stay as they are. */
 function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined): SpanPatch[] {
   if (isOn === undefined) return [];
-  const series = plots.flatMap((plot) => plot.all("c:ser"));
-  const switches = settingsXml(Object.fromEntries(SHOWN.map((name) => [name, isOn && name === "showVal" ? 1 : 0])));
-  const fresh = chartTag("dLbls", switches);
-  const existing = [...plots, ...series].flatMap((owner) => owner.all("c:dLbls"));
-  const unlabelled = plots.filter((plot) => !plot.child("c:dLbls")).flatMap((plot) => plot.all("c:ser"));
-  return [
-    ...existing.flatMap((labels) => {
-      const shown = labels.children.filter(({ name }) => SHOWN.includes(name.slice(2)));
-      const [first, ...others] = shown;
-      if (!first) return replacing(labels, fresh);
-      const single = isOn ? [] : labels.all("c:dLbl").flatMap(removing);
-      return [...single, ...replacing(first, switches), ...others.flatMap(removing)];
-    }),
-    ...(isOn
-      ? unlabelled.filter((one) => !one.child("c:dLbls")).flatMap((one) => adding(one, fresh, AFTER_LABELS))
-      : []),
-  ];
+  return plots.flatMap((plot) => {
+    const series = plot.all("c:ser");
+    const shownXml = (labels?: XmlSpanNode) => {
+      const content = isOn ? (hasShares(plot, labels) ? "showPercent" : "showVal") : undefined;
+      // Next to the points, which is the default, labels would cover the line.
+      const dLblPos = isOn && plot.name === "c:lineChart" && !labels?.child("c:dLblPos") ? "t" : undefined;
+      return settingsXml({ dLblPos, ...Object.fromEntries(SHOWN.map((name) => [name, name === content ? 1 : 0])) });
+    };
+    const fresh = chartTag("dLbls", shownXml());
+    const unlabelled = isOn && !plot.child("c:dLbls") ? series.filter((one) => !one.child("c:dLbls")) : [];
+    return [
+      ...[plot, ...series]
+        .flatMap((owner) => owner.all("c:dLbls"))
+        .flatMap((labels) => {
+          const [first, ...others] = labels.children.filter(({ name }) => SHOWN.includes(name.slice(2)));
+          if (!first) return replacing(labels, fresh);
+          if (isOn && NUMBERS.some((name) => labels.child(name)?.attr("val") === "1")) return [];
+          const single = isOn ? [] : labels.all("c:dLbl").flatMap(removing);
+          return [...single, ...replacing(first, shownXml(labels)), ...others.flatMap(removing)];
+        }),
+      ...unlabelled.flatMap((one) => adding(one, fresh, AFTER_LABELS)),
+    ];
+  });
+}
+
+/** Tells whether labels show percentages: those of a pie with shares of 100, or with a format for percentages. */
+function hasShares(plot: XmlSpanNode, labels: XmlSpanNode | undefined): boolean {
+  const series = plot.all("c:ser").map((one) => {
+    const points = one.child("c:val")?.descendants("c:v") ?? [];
+    return { values: points.map(({ content }) => Number(content)) };
+  });
+  const isPercentage = labels?.child("c:numFmt")?.attr("formatCode")?.includes("%");
+  return isRoundPlot(plot) && (isPercentage || showsShares("pie", series));
 }
 
 function colorPatches(plots: readonly XmlSpanNode[], { colorScheme, pointColors }: ChartLooks): SpanPatch[] {

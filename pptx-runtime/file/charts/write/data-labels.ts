@@ -21,6 +21,7 @@ const ON_THE_MARK: Partial<Record<NewChartKind, string>> = {
   barPercentStacked: "",
   area: "",
 };
+const AT_FOOT = settingsXml({ dLblPos: "inBase" });
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
 const READABLE_CONTRAST = 4.5;
 
@@ -58,25 +59,28 @@ export function lineLabelsXml(chart: NewChartContent, series: number): string {
  * their own.
  */
 export function markLabelsXml(chart: NewChartContent, series: number): string {
-  const { kind, dataLabels, pointColors, labelLook } = chart;
-  const position = ON_THE_MARK[kind];
+  const { kind, dataLabels, labelsAtFoot, pointColors, labelLook } = chart;
+  const foot = kind === "comboBarLine" && labelsAtFoot ? AT_FOOT : "";
+  const position = foot || ON_THE_MARK[kind];
   if (!dataLabels || position === undefined) return "";
   const usual = labelLook?.color ?? chart.textColor ?? BLACK;
   const mark = PIE_KINDS.includes(kind) ? undefined : seriesColor(chart, series);
-  const shared = readableOn(mark, usual);
+  const shared = readableOnMark(mark, usual);
   const { format, shown } = contentOf(chart);
   // The labels at both ends of an area reach over its edge, so they bring its colour along.
   const box = kind === "area" && mark ? chartTag("spPr", solidFillXml(mark)) : "";
   const look = (color: string) => format + box + textLookXml(color === usual ? labelLook : { ...labelLook, color });
   const labels = (pointColors?.[series] ?? []).flatMap((point, idx) => {
-    const color = readableOn(point ?? mark, usual);
+    const color = readableOnMark(point ?? mark, usual);
     return color === shared ? [] : chartTag("dLbl", settingsXml({ idx }), look(color), position, shown);
   });
-  return labels.length > 0 || shared !== usual || box ? chartTag("dLbls", ...labels, look(shared), shown) : "";
+  return labels.length > 0 || shared !== usual || box || foot
+    ? chartTag("dLbls", ...labels, look(shared), foot, shown)
+    : "";
 }
 
 /** The usual text colour if it can be read on a mark, or else white or black. */
-function readableOn(mark: string | undefined, usual: string): string {
+export function readableOnMark(mark: string | undefined, usual: string): string {
   const ground = luminance(mark ?? "");
   if (ground === undefined || contrastRatio(usual, ground) >= READABLE_CONTRAST) return usual;
   return contrastRatio(WHITE, ground) >= READABLE_CONTRAST ? WHITE : BLACK;

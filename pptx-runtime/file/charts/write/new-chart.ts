@@ -62,6 +62,8 @@ export interface NewChartContent extends NewChartData {
   readonly labelsShowShares?: boolean;
   /** For each series, the points of its line whose labels are below them. */
   readonly labelsBelow?: readonly (readonly number[] | undefined)[];
+  /** Whether the labels of a combined chart's columns are at their foot, clear of the line. */
+  readonly labelsAtFoot?: boolean;
   /** Major gridlines of the value axis. */
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;

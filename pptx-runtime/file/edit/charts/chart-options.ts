@@ -50,6 +50,7 @@ export interface ChartEditPatch {
   readonly legendPos?: "b" | "t" | "r" | "l" | "none";
   readonly dataLabels?: boolean;
   readonly labelsBelow?: readonly (readonly number[] | undefined)[];
+  readonly labelsAtFoot?: boolean;
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;
   readonly valAxisTitle?: string;
@@ -221,6 +222,7 @@ function mergedLabelling(chart: ChartModel, kind: NewChartKind, patch: ChartEdit
     dataLabelFmt: showsShares(chart) && !labelsShowShares ? undefined : sharedLabelFormat(chart),
     labelsShowShares,
     labelsBelow: patch.labelsBelow,
+    labelsAtFoot: patch.labelsAtFoot,
     gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),
     catAxisTitle: (patch.catAxisTitle ?? chart.catAxis?.title) || undefined,
     valAxisTitle: (patch.valAxisTitle ?? chart.valAxis?.title) || undefined,

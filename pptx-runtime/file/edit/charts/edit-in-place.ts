@@ -27,6 +27,7 @@ const LOOKS: Readonly<Record<keyof ChartLooks, true>> = {
   pointColors: true,
   labelColors: true,
   labelsBelow: true,
+  labelsAtFoot: true,
   textColor: true,
   textFont: true,
   textEaFont: true,

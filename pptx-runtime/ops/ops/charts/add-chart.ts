@@ -12,7 +12,7 @@ import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
 import { BAR_DIRECTION, CATEGORIES, COLOR_LIST, POINT_COLOR_LISTS, SERIES } from "./chart-fields.ts";
-import { labelsBelowLines } from "./line-labels.ts";
+import { labelPlaces } from "./line-labels.ts";
 import { chartMarksFor } from "./marks.ts";
 import { numberFormatsFor } from "./number-formats.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
@@ -36,7 +36,7 @@ function fittedToSlide(spec: NewChartSpec, opened: OpenedPptx, index: number): N
     ...chartMarksFor(opened, index, spec),
     ...spec,
     ...numberFormatsFor(opened, spec),
-    labelsBelow: labelsBelowLines(spec),
+    ...labelPlaces(spec),
     textSize: spec.textSize ?? chartTextSizeFor(spec.offset),
     textColor,
   });

@@ -120,6 +120,42 @@ describe("addChart", () => {
 describe("setChart", () => {
   const setChart = (patch: unknown) => ({ op: "setChart", target, patch });
 
+  it("switches labels on in colours that can be read on stacked columns, and of a series that joins them", async () => {
+    const stacked = { ...newChart, kind: "barStacked", seriesColors: ["#14213D", "#FCA311"], textColor: "#404040" };
+    const colorsOf = ({ series }: ChartElement["chart"]) => series.map(({ labelLook }) => labelLook?.color);
+    const unlabelled = { ...stacked, dataLabels: false };
+    expect(colorsOf(await chartAfter(deck(), unlabelled, setChart({ dataLabels: true })))).toEqual([
+      "#FFFFFF",
+      undefined,
+    ]);
+    const third = [...series, { name: "Three", values: [1, 2, 3] }];
+    const [, , added] = colorsOf(
+      await chartAfter(deck(), stacked, setChart({ series: third, colorScheme: ["#14213D", "#FCA311", "#101010"] })),
+    );
+    expect(added).toBe("#FFFFFF");
+  });
+
+  it("switches labels on as new charts have them: a pie's shares as percentages, and those of lines above", async () => {
+    const off = { ...newChart, dataLabels: false };
+    const shares = [{ name: "Share", values: [58, 30, 12] }];
+    const pie = await chartAfter(deck(), { ...off, kind: "pie", series: shares }, setChart({ dataLabels: true }));
+    expect(pie.series[0]?.labelLook).toMatchObject({ pct: true, val: false });
+    const line = await chartAfter(deck(), { ...off, kind: "line", series: shares }, setChart({ dataLabels: true }));
+    expect(line.series[0]?.labelLook?.place).toBe("t");
+  });
+
+  it("moves the labels of columns to their foot once the line of a combined chart crosses them", async () => {
+    const combined = (last: number) => [
+      { name: "Cost", values: [4100, 4700, 5700] },
+      { name: "Share", values: [0.06, 0.07, last] },
+    ];
+    const combination = { ...newChart, kind: "comboBarLine", seriesColors: ["#14213D", "#FCA311"] };
+    const placeAfter = async (...changes: object[]) =>
+      (await chartAfter(deck(), { ...combination, series: combined(0.06) }, ...changes)).series[0]?.labelLook;
+    expect((await placeAfter())?.place).not.toBe("inBase");
+    expect(await placeAfter(setChart({ series: combined(0.17) }))).toMatchObject({ place: "inBase", color: "#FFFFFF" });
+  });
+
   it("takes over an imported chart, keeps its colours and reports its id", async () => {
     const imported = await chartDeck(SLIDE, (xml) => xml.replace("vontra-chart", "Sales"), {
       seriesColors: ["#00FF00", "#0000FF"],

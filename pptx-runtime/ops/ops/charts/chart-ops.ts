@@ -25,7 +25,8 @@ import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts
 import { rereadElement } from "../reread.ts";
 import { addChartOp } from "./add-chart.ts";
 import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
-import { labelsBelowEdited, labelsBelowLines } from "./line-labels.ts";
+import { colorsOnMarks } from "./label-colors.ts";
+import { editedLabelPlaces, labelPlaces } from "./line-labels.ts";
 import { expandMarks } from "./mark-colors.ts";
 import { chartMarksFor, colorsBesideOwn } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
@@ -92,8 +93,13 @@ const setChartOp = defineOp({
     if (editChartInPlace(opened, slide, el, patch)) {
       const edited = rereadElement(opened, target);
       if (edited.type !== "chart") return { after: { elementId: edited.id } };
-      const labelsBelow = labelsBelowEdited(el.chart, edited.chart);
-      const looks = compact({ ...looksOfAdded(opened, index, el.chart, patch), labelsBelow });
+      const places = editedLabelPlaces(el.chart, edited.chart);
+      const labelColors = patch.labelColors ? [] : colorsOnMarks(el.chart, edited.chart, places.labelsAtFoot);
+      const looks = compact({
+        ...looksOfAdded(opened, index, el.chart, patch),
+        ...places,
+        labelColors: labelColors.some(Boolean) ? labelColors : undefined,
+      });
       if (Object.keys(looks).length === 0) return { after: { elementId: edited.id } };
       const reread = { ...target, slide: opened.deck.slides[index] ?? slide, el: edited };
       editChartInPlace(opened, reread.slide, edited, looks);
@@ -102,14 +108,11 @@ const setChartOp = defineOp({
     if (op.inPlace === true) throw refusal(op, `chart "${el.id}" would have to be written anew`);
     const { descr } = el;
     markChartEditable(slide, el.id);
-    const labelsBelow = patch.switchRowCol
-      ? undefined
-      : labelsBelowLines({ ...el.chart, kind: writtenKind(el.chart), ...patch });
     const completed = compact({
       ...fallbackStyles(opened, index, el.chart, patch),
       ...patch,
       ...newSlices(opened, index, el.chart, patch),
-      labelsBelow,
+      ...(patch.switchRowCol ? {} : labelPlaces({ ...el.chart, kind: writtenKind(el.chart), ...patch })),
     });
     const isWritten = editChartElement(opened, index, el.id, completed);
     if (descr) describeChart(slide, el.id, descr);

@@ -1,5 +1,5 @@
 /** Places the labels of lines, which the line itself or the columns of a combined chart would often cross. */
-import { sumOf } from "../../../../shared/index.ts";
+import { compact, sumOf } from "../../../../shared/index.ts";
 import { type ChartModel, type NewChartContent, writtenKind } from "../../../file/index.ts";
 import { axisScale, fractionOf, rangeWithZero } from "../../../render/index.ts";
 
@@ -12,31 +12,47 @@ interface Chart extends Pick<NewChartContent, "categories" | "series"> {
   readonly kind: NewChartContent["kind"] | undefined;
 }
 
-/** For each series, the points whose labels have more free space below the line than above it, which is the default. */
-export function labelsBelowLines(chart: Chart): number[][] | undefined {
+type LabelPlaces = Pick<NewChartContent, "labelsBelow" | "labelsAtFoot">;
+
+/**
+ * For each series, the points whose labels have more free space below the line than above it, which is the default; and
+ * whether a line crosses the labels of columns, which are then better off at their foot.
+ */
+export function labelPlaces(chart: Chart): LabelPlaces {
   const below =
     chart.kind === "line"
       ? labelsBetweenLines(chart)
       : chart.series.map((_, index) => pointsLabelledBelow(chart, index));
-  return below.some(({ length }) => length > 0) ? below : undefined;
+  return compact({
+    labelsBelow: below.some(({ length }) => length > 0) ? below : undefined,
+    labelsAtFoot: crossedColumns(chart, below.at(-1)).length > 0 || undefined,
+  });
 }
 
 /**
- * The labels below the lines after an edit of the data. Only labels next to changed values are placed again. Lines
- * whose labels aren't above them stay as they are.
+ * The places of labels after an edit of their data. Those beside changed values are placed anew, and all others stay
+ * where they are, as do those of lines that have their labels elsewhere than above.
  */
-export function labelsBelowEdited(before: ChartModel, after: ChartModel): (number[] | undefined)[] | undefined {
+export function editedLabelPlaces(before: ChartModel, after: ChartModel): LabelPlaces {
+  const kind = writtenKind(after);
   const isChanged = (at: number) =>
-    after.series.some(({ values }, index) => values[at] !== before.series[index]?.values[at]);
+    after.series.some(
+      ({ values, dataLabels }, index) =>
+        values[at] !== before.series[index]?.values[at] || dataLabels !== before.series[index]?.dataLabels,
+    );
   const points = [...after.categories.keys()];
-  if (writtenKind(after) !== "line" || !points.some(isChanged)) return undefined;
-  const below = labelsBelowLines({ ...after, kind: "line" });
-  return after.series.map(({ dataLabels, labelLook, paletteIdx }, index) => {
+  if (!points.some(isChanged)) return {};
+  if (kind === "comboBarLine" && after.series[0]?.dataLabels)
+    return crossedColumns({ ...after, kind }).some(isChanged) ? { labelsAtFoot: true } : {};
+  if (kind !== "line") return {};
+  const { labelsBelow: below } = labelPlaces({ ...after, kind });
+  const labelsBelow = after.series.map(({ dataLabels, labelLook, paletteIdx }, index) => {
     if (!dataLabels || labelLook?.place !== "t") return undefined;
     const isBelow = (at: number) =>
       after.dataLabelPoints?.some(({ serIdx, idx, place }) => serIdx === paletteIdx && idx === at && place === "b");
     return points.filter((at) => ([at - 1, at, at + 1].some(isChanged) ? below?.[index]?.includes(at) : isBelow(at)));
   });
+  return { labelsBelow };
 }
 
 /**
@@ -70,19 +86,34 @@ function labelsBetweenLines({ categories, series }: Chart): number[][] {
   return below;
 }
 
-function pointsLabelledBelow({ kind, categories, series }: Chart, index: number): number[] {
-  const line = series[index];
-  const points = [...categories.keys()];
-  if (!line || kind !== "comboBarLine" || series.length < 2 || index < series.length - 1) return [];
-  const columns = series.slice(0, -1);
-  const columnHeight = heights(columns);
-  const lineHeight = heights([line]);
-  return points.filter((at) => {
-    const point = lineHeight(line.values[at]);
-    const tops = columns.map(({ values }) => columnHeight(values[at]));
+function pointsLabelledBelow(chart: Chart, index: number): number[] {
+  if (index < chart.series.length - 1) return [];
+  return pointsOverColumns(chart).flatMap(({ at, point, tops }) => {
     const overlap = (bottom: number) => sumOf(tops.map((top) => Math.max(0, LABEL - Math.abs(bottom - top))));
-    return overlap(point - MARKER - LABEL) < overlap(point + MARKER);
+    return overlap(point - MARKER - LABEL) < overlap(point + MARKER) ? at : [];
   });
+}
+
+/** The points of a combined chart's line that lie on the labels above its columns, as do their own labels. */
+function crossedColumns(chart: Chart, below: readonly number[] = []): number[] {
+  return pointsOverColumns(chart).flatMap(({ at, point, tops }) => {
+    const [from, to] = below.includes(at)
+      ? [point - MARKER - LABEL, point + MARKER]
+      : [point - MARKER, point + MARKER + LABEL];
+    return tops.some((top) => top + LABEL > from && top < to) ? at : [];
+  });
+}
+
+/** The heights of a combined chart's line, which is the last series, and of its columns at the same place. */
+function pointsOverColumns({ kind, categories, series }: Chart) {
+  const [line, columns] = [series.at(-1), series.slice(0, -1)];
+  if (!line || kind !== "comboBarLine" || columns.length === 0) return [];
+  const [lineHeight, columnHeight] = [heights([line]), heights(columns)];
+  return [...categories.keys()].map((at) => ({
+    at,
+    point: lineHeight(line.values[at]),
+    tops: columns.map(({ values }) => columnHeight(values[at])),
+  }));
 }
 
 /** The height of values on an axis that is scaled to them, from 0 to 1. */

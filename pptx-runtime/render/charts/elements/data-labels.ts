@@ -14,7 +14,7 @@ import type {
 } from "../../../file/index.ts";
 import { CHART_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
-import { TRANSPARENT } from "../defaults.ts";
+import { automaticColor, TRANSPARENT } from "../defaults.ts";
 
 export interface DataLabel {
   lines: readonly string[];
@@ -99,6 +99,11 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const color = (showsValue && !written && numberColor(value / unit, format)) || look.color;
   const style = canvas.textStyle({ ...look, color });
   return compact<DataLabel>({ lines: text.split("\n"), style, place, box, movedBy, leaderLine });
+}
+
+/** The colour of a series' labels, unless a point has its own. */
+export function chartLabelColor(model: ChartModel, series: number): string {
+  return seriesLabelLook(model, model.series[series]).color ?? model.defaultTextColor ?? automaticColor(model);
 }
 
 /** The format of a series' labels, unless a point has its own. */

@@ -1,0 +1,69 @@
+/**
+ * Shows a page as a batch will have left it: without what the batch deletes, and with everything at its new place. What
+ * the batch adds is compared with that page.
+ */
+import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
+import { compact } from "../../../shared/index.ts";
+import { collectNodeInfos, findNodeInfo, nodeIndex } from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { boxIn } from "./sent-texts.ts";
+
+/** The page without the elements that the batch deletes: agents often replace a list by cards. */
+export function withoutDeleted(page: RenderSlide, ops: readonly OpRecord[]): RenderSlide {
+  const deleted = [...targets(page, ops, "deleteElement").keys()];
+  return deleted.length > 0 ? { ...page, nodes: page.nodes.filter((node) => !deleted.includes(node)) } : page;
+}
+
+/** The page with the elements that the batch moves or resizes, as when a row makes room for one more card. */
+export function withMoved(page: RenderSlide, ops: readonly OpRecord[]): RenderSlide {
+  const moved = targets(page, ops, "setTransform");
+  const nodes = page.nodes.map((node) => {
+    const box = boxIn(moved.get(node)?.box);
+    return box ? inBox(node, box) : node;
+  });
+  return moved.size > 0 ? { ...page, nodes } : page;
+}
+
+/** The elements that ops of this name change, each with its last op. */
+function targets(page: RenderSlide, ops: readonly OpRecord[], name: string): Map<RenderNode | undefined, OpRecord> {
+  const infos = collectNodeInfos(page);
+  const nodes = nodeIndex(page);
+  return new Map(
+    ops.flatMap((op) => {
+      const info = op.op === name ? findNodeInfo(infos, String(targetOf(op).el)) : undefined;
+      return info ? [[nodes.get(info.id), op] as const] : [];
+    }),
+  );
+}
+
+function inBox(node: RenderNode, { x, y, w, h }: PxRect): RenderNode {
+  const box = { ...node.box, x, y, w, h, centerX: x + w / 2, centerY: y + h / 2 };
+  if (node.type === "group") {
+    const [across, down] = [w / node.box.w, h / node.box.h];
+    const children = node.children.map((child) => {
+      const its = child.box;
+      return inBox(child, { x: across * its.x, y: down * its.y, w: across * its.w, h: down * its.h });
+    });
+    return { ...node, box, children };
+  }
+  if (!isShapeNode(node)) return { ...node, box };
+  const { presetGeometry, adjust, cornerRadiusPx, text } = node;
+  const rounding = Math.min(w, h) / Math.min(node.box.w, node.box.h);
+  const [before, after] = [node.box, box].map((each) => presetTextMargins(presetGeometry, each, adjust));
+  const insets = text &&
+    before &&
+    after && {
+      l: text.insets.l + after.l - before.l,
+      t: text.insets.t + after.t - before.t,
+      r: text.insets.r + after.r - before.r,
+      b: text.insets.b + after.b - before.b,
+    };
+  return compact({
+    ...node,
+    box,
+    cornerRadiusPx: cornerRadiusPx && cornerRadiusPx * rounding,
+    text: text && insets ? { ...text, insets } : text,
+  });
+}
