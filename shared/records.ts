@@ -34,7 +34,7 @@ export function mapValues<From, To>(
 
 /** Whether two values have the same JSON, and so also their fields in the same order. */
 export function isSameJson(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other);
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
 /** Copies a tree of lists and plain records. Unlike `structuredClone` it shares texts and bytes, and is far faster. */

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { areaAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
-import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, sheetXml, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
@@ -97,6 +97,18 @@ test("F4 puts in another whole row, which looks like the one above it, and takes
   expect(cellsOf(saved)).toEqual({ A1: 1, B1: 1, A3: 2, B3: 2, A4: 7, A5: 3, B5: 3 });
   const typed = windowOf(saved).cells.find(({ value }) => value === 7);
   expect(saved.file.styles[typed?.styleIndex ?? 0]?.bold).toBeFalsy();
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("what is typed after an undo has removed the selected rows is in the last row", async () => {
+  const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
+  await untilOpen();
+  await goTo("A997:A999");
+  for (const key of ["Shift+Space", "ControlOrMeta+Shift+Equal"]) await page.keyboard.press(key);
+  await goTo("A1002:B1003");
+  for (const key of ["ControlOrMeta+z", "7", "Enter"]) await page.keyboard.press(key);
+  expect(sheetXml(await save())).toContain('<row r="1000"><c r="A1000"><v>7</v></c></row></sheetData>');
   expect(problems).toEqual([]);
   await close();
 });

@@ -40,7 +40,8 @@ interface Thing extends PxRect {
   readonly isGround: boolean;
 }
 
-interface SetText extends PxRect {
+/** The area that a text takes up, and how it is broken there. */
+interface TextSpace extends PxRect {
   readonly lineCount: number;
   readonly breaksWords: boolean;
 }
@@ -54,10 +55,10 @@ export function sizeWithRoom(slide: RenderSlide, title: Title, { fontSizePt, isB
   const wanted = Math.max(fontSizePt, Math.min(present, runningText(slide, title)?.fontSizePt ?? 0));
   const least = Math.min(present, wanted);
   if (layout.vert || layout.turned || rotation !== 0) return least;
-  const now = setText(title, { fontSizePt: present, isBold: title.isBold });
+  const now = spaceOfText(title, { fontSizePt: present, isBold: title.isBold });
   const around = elementsAround(slide, title);
   const hasRoom = (fontSizePt: number) => {
-    const next = setText(title, { fontSizePt, isBold });
+    const next = spaceOfText(title, { fontSizePt, isBold });
     return (
       next.lineCount <= Math.max(now.lineCount, MAX_LINES) &&
       (now.breaksWords || !next.breaksWords) &&
@@ -75,7 +76,7 @@ export function sizeWithRoom(slide: RenderSlide, title: Title, { fontSizePt, isB
  */
 export function holdsGap({ scale }: RenderSlide, title: Title, setting: TitleSetting, gapPt: number): boolean {
   const { wrap, insets } = title.layout;
-  const needed = setText(title, setting).h + insets.t + insets.b + ptToPx(gapPt, scale);
+  const needed = spaceOfText(title, setting).h + insets.t + insets.b + ptToPx(gapPt, scale);
   return wrap && needed <= title.h;
 }
 
@@ -106,7 +107,10 @@ function elementsAround(slide: RenderSlide, title: Title): Thing[] {
 }
 
 /** The area that the title's text would take up in a new setting. */
-function setText({ x, y, w, h, align, layout, isBold: wasBold, fontSizePt }: Title, setting: TitleSetting): SetText {
+function spaceOfText(
+  { x, y, w, h, align, layout, isBold: wasBold, fontSizePt }: Title,
+  setting: TitleSetting,
+): TextSpace {
   const scale = setting.fontSizePt / (fontSizePt ?? setting.fontSizePt);
   const { lines, insets, anchor, contentHeight, wrap, autofit } = layout;
   const stretch = scale * (setting.isBold && !wasBold ? BOLDER : 1) * (scale > 1 ? WIDTH_RESERVE : 1);

@@ -7,6 +7,7 @@ import { areaContains, type CellArea, isSameArea } from "../../../shared/workboo
 import type { CellLook, PreviewCell } from "./protocol.ts";
 import { type SheetModel, writtenIn } from "./sheet-model.ts";
 import styles from "./workbook.module.css";
+import "./cells.css";
 
 interface CellProps {
   readonly cell: PreviewCell;
@@ -21,9 +22,7 @@ function Cell({ cell, looks, place, textWidth }: CellProps) {
     <div
       role="gridcell"
       aria-colindex={cell.c + 1}
-      className={styles.cell}
-      data-align={look?.textAlign}
-      data-runs-on={textWidth !== undefined || undefined}
+      className={textWidth === undefined ? "sheet-cell" : "sheet-cell runs-on"}
       style={{ ...look, ...place }}
     >
       {cell.t !== undefined && (
@@ -40,7 +39,7 @@ function Cell({ cell, looks, place, textWidth }: CellProps) {
           )}
         </span>
       )}
-      {cell.n !== undefined && <i className={styles.note} />}
+      {cell.n !== undefined && <i className="sheet-note" />}
     </div>
   );
 }

@@ -35,7 +35,7 @@ export async function duplicateElements(
   const from = cornerOf(ids);
   const answer = await editSlide(
     (slideIndex) => api.duplicateElements({ slideIndex, sourceIds: [...ids], dxPx, dyPx, ...FIT_WIDTH }),
-    undefined,
+    editor.getState().current,
     (copies) => {
       selectWithKeys(copies.sourceIds);
     },

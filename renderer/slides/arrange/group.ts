@@ -3,6 +3,7 @@ import {
   beforeNextKeys,
   type EditorCommand,
   type EditorState,
+  editor,
   editSlide,
   isShape,
   selectedNode,
@@ -20,7 +21,7 @@ async function groupSelection(state: EditorState): Promise<void> {
   const sourceIds = nodes.flatMap(({ sourceId }) => (state.selectedIds.includes(sourceId) ? sourceId : []));
   const grouped = await editSlide(
     (slideIndex) => api.groupElements({ slideIndex, sourceIds }),
-    undefined,
+    editor.getState().current,
     ({ groupId }) => {
       selectWithKeys([groupId]);
     },

@@ -4,6 +4,7 @@ import {
   api,
   beforeNextKeys,
   type EditorCommand,
+  editor,
   editSlide,
   ON_SLIDE,
   reportFailure,
@@ -21,7 +22,7 @@ const t = defineMessages({
 async function insertMedia(kind: "video" | "audio"): Promise<void> {
   const answer = await editSlide(
     (slideIndex) => api.insertMedia(slideIndex, kind),
-    undefined,
+    editor.getState().current,
     (added) => {
       selectWithKeys("sourceId" in added ? [added.sourceId] : []);
     },

@@ -6,7 +6,7 @@ import type {
   SlidesArg,
   TextAddress,
 } from "../../../pptx-runtime/contract/index.ts";
-import { compact } from "../../../shared/index.ts";
+import { compact, isSameJson } from "../../../shared/index.ts";
 import {
   api,
   askSlide,
@@ -20,7 +20,7 @@ import {
   trackEdit,
 } from "../editor/index.ts";
 import { editRecords } from "./model/edit-records.ts";
-import { isSame, type Paragraph, withOrigins } from "./model/paragraphs.ts";
+import { type Paragraph, withOrigins } from "./model/paragraphs.ts";
 
 export function addressOf(state: EditorState, sourceId: string, cell?: TextAddress["cell"]): TextAddress {
   return compact({
@@ -85,7 +85,9 @@ async function readAndRewrite(addresses: readonly TextAddress[], change: TextCha
   const edits = addresses.flatMap((address, place) => {
     const held = withOrigins(texts[place]?.paragraphs ?? []);
     const edited = held.map((paragraph, index) => change(paragraph, index, address));
-    return isSame(edited, held) ? [] : { address: { ...address, ...present }, paragraphs: editRecords(edited, held) };
+    return isSameJson(edited, held)
+      ? []
+      : { address: { ...address, ...present }, paragraphs: editRecords(edited, held) };
   });
   return (await writeTexts(edits)) && !texts.includes(null);
 }

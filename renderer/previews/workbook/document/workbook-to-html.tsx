@@ -1,5 +1,6 @@
 /** Converts a workbook to an HTML document with a section for each sheet. The page shows one section at a time. */
 import { renderToStaticMarkup } from "react-dom/server";
+import cellStyles from "../cells.css?inline";
 import drawingStyles from "../drawings/drawings.css?inline";
 import type { CellLook, WorkbookPreview } from "../protocol.ts";
 import { modelOf } from "../sheet-model.ts";
@@ -19,7 +20,7 @@ export function workbookToHtml({ sheets, looks, activeSheet }: WorkbookPreview, 
       <head>
         <meta charSet="utf-8" />
         <title>{title}</title>
-        <style>{[documentStyles, drawingStyles, looksToCss(looks)].join("\n")}</style>
+        <style>{[cellStyles, documentStyles, drawingStyles, looksToCss(looks)].join("\n")}</style>
       </head>
       <body>
         {sheets.map((sheet, at) => (

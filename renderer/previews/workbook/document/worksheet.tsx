@@ -98,7 +98,14 @@ function CellContent(props: { table: SheetTable; row: PreviewRow; cell: PreviewC
   const room = isMerged ? undefined : table.model.roomForText(row, cell, look);
   const isCut = room === undefined;
   return (
-    <div className={classes("cell", isMerged && "merged", !isCut && "runs", cell.s !== undefined && `look-${cell.s}`)}>
+    <div
+      className={classes(
+        "sheet-cell",
+        isMerged && "merged",
+        !isCut && "runs-on",
+        cell.s !== undefined && `look-${cell.s}`,
+      )}
+    >
       {cell.t !== undefined && (
         <span style={isCut ? undefined : { maxWidth: room }}>
           {writtenIn(cell, table.looks).map(([text, own], at) =>
@@ -113,7 +120,7 @@ function CellContent(props: { table: SheetTable; row: PreviewRow; cell: PreviewC
           )}
         </span>
       )}
-      {cell.n !== undefined && <i className="note" />}
+      {cell.n !== undefined && <i className="sheet-note" />}
     </div>
   );
 }

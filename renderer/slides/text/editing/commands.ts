@@ -1,8 +1,10 @@
 /** Transactions on the editor's document for formats and for keys such as Tab. */
+
 import { isHistoryTransaction } from "prosemirror-history";
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import { type Command, type EditorState, Plugin, type Transaction } from "prosemirror-state";
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
+import { isSameJson } from "../../../../shared/index.ts";
 import {
   type FontChange,
   reformatted,
@@ -11,7 +13,7 @@ import {
   type TextSummary,
   type Written,
 } from "../model/formatting.ts";
-import { isSame, type RunStyle, WIDE_RE } from "../model/paragraphs.ts";
+import { type RunStyle, WIDE_RE } from "../model/paragraphs.ts";
 import type { PastedRun } from "./pasted-looks.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
 import { wordAt } from "./words.ts";
@@ -57,7 +59,7 @@ export function mapStyles(
   tr.doc.nodesBetween(from, to, (node, at) => {
     const style = node.isBlock && node.content.size === 0 ? attrsOf(node).blank : styleIn(node.marks);
     const changed = style && change(style, node.text ?? "");
-    if (!changed || isSame(changed, style)) return;
+    if (!changed || isSameJson(changed, style)) return;
     if (node.isBlock) tr.setNodeAttribute(at, "blank", changed);
     else tr.addMark(Math.max(at, from), Math.min(at + node.nodeSize, to), markOf(changed));
   });

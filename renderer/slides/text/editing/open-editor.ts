@@ -1,4 +1,5 @@
 /** Connects the editable text to the page. This is the entry of the editor's code, which is loaded separately. */
+import { isSameJson } from "../../../../shared/index.ts";
 import "prosemirror-view/style/prosemirror.css";
 import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
@@ -17,7 +18,7 @@ import { isStepping, redo, stepDocument, undo } from "../../history/commands.ts"
 import { type Caret, endTextEditing } from "../begin.ts";
 import { copiedCells, fillCells } from "../copied-cells.ts";
 import { isHoldingTyping, nextHeld } from "../early-typing.tsx";
-import { isSame, withOrigins } from "../model/paragraphs.ts";
+import { withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
 import { pasteAside } from "../paste-aside.ts";
 import { type OpenEditor, typing } from "../typing.ts";
@@ -42,11 +43,11 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     setting: frame.setting,
     changed(previous) {
       const summary = summaryOf(view.state);
-      if (!isSame(summary, typing.getState().summary)) typing.setState({ summary });
+      if (!isSameJson(summary, typing.getState().summary)) typing.setState({ summary });
       if (view.state.doc === previous.doc) return;
       session.noteDepth();
       const typedSteps = { canUndo: undoDepth(view.state) > 0, canRedo: redoDepth(view.state) > 0 };
-      if (!isSame(typedSteps, editor.getState().typedSteps)) editor.setState({ typedSteps });
+      if (!isSameJson(typedSteps, editor.getState().typedSteps)) editor.setState({ typedSteps });
       if (session.awaitsLook || (frame.fitsItsText() && hasNewHeight())) session.commitSoon();
       pauses.typed();
     },

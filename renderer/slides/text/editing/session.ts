@@ -7,7 +7,7 @@ import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
-import { commonTexts, errorCode, pause } from "../../../../shared/index.ts";
+import { commonTexts, errorCode, isSameJson, pause } from "../../../../shared/index.ts";
 import {
   api,
   editor,
@@ -23,7 +23,7 @@ import {
 import { readText, sendText, writeText } from "../document-text.ts";
 import { editRecords } from "../model/edit-records.ts";
 import { changesBeside, replacedLines } from "../model/merging.ts";
-import { isSame, NO_ORIGIN, type Paragraph, WIDE_RE, withOrigins } from "../model/paragraphs.ts";
+import { NO_ORIGIN, type Paragraph, WIDE_RE, withOrigins } from "../model/paragraphs.ts";
 import { t } from "../texts.ts";
 import { mapStyles } from "./commands.ts";
 import { attrsOf, fromDoc, toDoc } from "./schema.ts";
@@ -171,7 +171,7 @@ export class TextSession {
   /** Sends a text. If others have changed theirs meanwhile, this returns how to bring that in before the next attempt. */
   async #send(doc: Node, depth: number): Promise<Merge | undefined> {
     const edited = fromDoc(doc);
-    while (!isSame(edited, fromDoc(this.#sent))) {
+    while (!isSameJson(edited, fromDoc(this.#sent))) {
       const merge = this.#isBehind ? await this.#changesOfOthers() : undefined;
       if (merge) return merge;
       const address = this.#presentAddress();
@@ -181,7 +181,7 @@ export class TextSession {
         return undefined;
       }
       const last = this.#steps.at(-1);
-      if (!last && isSame(contentOf(edited), contentOf(this.#held))) {
+      if (!last && isSameJson(contentOf(edited), contentOf(this.#held))) {
         this.#sent = doc;
         return undefined;
       }
@@ -208,7 +208,7 @@ export class TextSession {
   /** Finds the earliest of the sent steps that the document must undo to restore this text. */
   #undoneStep(edited: readonly Paragraph[], depth: number): SentStep | undefined {
     const isUndone = (step: SentStep) =>
-      step.depth > depth || (step.depth === depth && isSame(contentOf(edited), contentOf(step.before)));
+      step.depth > depth || (step.depth === depth && isSameJson(contentOf(edited), contentOf(step.before)));
     const undone = this.#steps.find(isUndone);
     return undone?.isPartial ? undefined : undone;
   }
@@ -272,7 +272,7 @@ export class TextSession {
     const address = this.#presentAddress();
     const text = address && (await readText(undefined, address));
     const fresh = text && withOrigins(text.paragraphs);
-    return fresh && !isSame(textsOf(fresh), textsOf(this.#held)) ? this.#takeIn(fresh) : undefined;
+    return fresh && !isSameJson(textsOf(fresh), textsOf(this.#held)) ? this.#takeIn(fresh) : undefined;
   }
 
   /**
@@ -353,7 +353,7 @@ export class TextSession {
     if (!text || this.view.isDestroyed || this.#sending || held !== this.#held || this.view.composing) return;
     this.#isBehind = false;
     const fresh = withOrigins(text.paragraphs);
-    if (isSame(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);
+    if (isSameJson(textsOf(fresh), textsOf(held))) this.#adoptLooks(fresh);
     else this.#adoptText(fresh);
     if (this.awaitsLook) this.commitSoon();
   }
@@ -393,14 +393,14 @@ export class TextSession {
     const isClean = doc.eq(this.#sent);
     doc.forEach((node, at, index) => {
       const { origin, format } = attrsOf(node);
-      const isSource = (paragraph?: Paragraph) => paragraph?.origin === origin && isSame(paragraph.format, format);
+      const isSource = (paragraph?: Paragraph) => paragraph?.origin === origin && isSameJson(paragraph.format, format);
       const source = isSource(held[index]) ? index : held.findLastIndex(isSource);
       const [before, after] = [held[source], adopted[source]];
       if (!before || !after) return;
-      if (!isSame(after.format, format)) tr.setNodeAttribute(at, "format", after.format);
+      if (!isSameJson(after.format, format)) tr.setNodeAttribute(at, "format", after.format);
       mapStyles(tr, at + 1, at + node.nodeSize - 1, (style) => {
         const run =
-          after.runs[before.runs.findIndex((run) => run.origin === style.origin && isSame(run.look, style.look))];
+          after.runs[before.runs.findIndex((run) => run.origin === style.origin && isSameJson(run.look, style.look))];
         return run ? { origin: run.origin, look: run.look } : style;
       });
     });

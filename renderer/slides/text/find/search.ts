@@ -1,11 +1,11 @@
 /** Finds and replaces text. Every step searches the document again, because it may have been changed by anybody. */
 import { createStore } from "zustand";
 import type { SearchableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
-import { escapeRegExp, groupBy } from "../../../../shared/index.ts";
+import { escapeRegExp, groupBy, isSameJson } from "../../../../shared/index.ts";
 import { api, editDeck, editor, goToSlide, inOneStep, setStatus, settle } from "../../editor/index.ts";
 import { beginTextEditing, endTextEditing } from "../begin.ts";
 import { rewriteTexts } from "../document-text.ts";
-import { isSame, replaceRange, type TextRange } from "../model/paragraphs.ts";
+import { replaceRange, type TextRange } from "../model/paragraphs.ts";
 import { t } from "./texts.ts";
 
 interface SearchState extends Search {
@@ -32,7 +32,7 @@ export async function refreshMatches(): Promise<void> {
   const texts = await api.getSearchableTexts();
   search.setState((state) => {
     const matches = findMatches(texts, state);
-    return { matches, index: matches.findIndex((match) => isSame(match, state.matches[state.index])) };
+    return { matches, index: matches.findIndex((match) => isSameJson(match, state.matches[state.index])) };
   });
 }
 

@@ -3,8 +3,8 @@
  * else is kept.
  */
 import type { EditParagraph, EditRun } from "../../../../pptx-runtime/contract/index.ts";
-import { compact, groupBy, maxOf } from "../../../../shared/index.ts";
-import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
+import { compact, groupBy, isSameJson, maxOf } from "../../../../shared/index.ts";
+import { NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
 
 /** An index that no run has. It is used for text that starts without a format. */
 const NO_RUN = 1_000_000;
@@ -58,7 +58,7 @@ function sourceParagraph(
     const isSameText = textOf(at) === text;
     const isNext = index === above + 1 && (isSameText || !comesLater(at));
     return (
-      8 * Number(isSame(at.format, paragraph.format)) +
+      8 * Number(isSameJson(at.format, paragraph.format)) +
       4 * Number(isSameText) +
       2 * Number(isNext) +
       Number(index === above)
@@ -73,14 +73,15 @@ function sourceParagraph(
 function sourceRun({ text, field, look }: Run, kin: readonly HeldRun[], srcPara: number): HeldRun | undefined {
   return best(
     kin.filter(({ run }) => run.field === field),
-    (at) => 4 * Number(isSame(at.run.look, look)) + 2 * Number(at.run.text === text) + Number(at.srcPara === srcPara),
+    (at) =>
+      4 * Number(isSameJson(at.run.look, look)) + 2 * Number(at.run.text === text) + Number(at.srcPara === srcPara),
   );
 }
 
 function runRecord({ text, origin, look }: Run, source: HeldRun | undefined, srcPara: number): EditRun {
   if (origin === NO_ORIGIN) return { text, srcRun: NO_RUN, link: look.link };
   const changed = <Key extends keyof RunLook>(key: Key) =>
-    isSame(look[key], source?.run.look[key]) ? undefined : look[key];
+    isSameJson(look[key], source?.run.look[key]) ? undefined : look[key];
   return compact({
     text,
     srcRun: source?.srcRun ?? NO_RUN,

@@ -2,8 +2,8 @@
 
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { applyParagraphFormat } from "../../../../pptx-runtime/file/portable.ts";
-import { compact } from "../../../../shared/index.ts";
-import { isSame, NO_ORIGIN, type ParagraphFormat, type RunLook, type RunStyle, WIDE_RE } from "./paragraphs.ts";
+import { compact, isSameJson } from "../../../../shared/index.ts";
+import { NO_ORIGIN, type ParagraphFormat, type RunLook, type RunStyle, WIDE_RE } from "./paragraphs.ts";
 
 export type Font = Pick<
   RunLook,
@@ -40,7 +40,7 @@ export function reformatted(format: ParagraphFormat, patch: ParagraphPatch): Par
 /** The value that all items share. Undefined if they differ, or if there are none. */
 export function common<Item, Value>(items: readonly Item[], read: (item: Item) => Value): Value | undefined {
   const values = items.map(read);
-  return values.every((value) => isSame(value, values[0])) ? values[0] : undefined;
+  return values.every((value) => isSameJson(value, values[0])) ? values[0] : undefined;
 }
 
 /** The font of a piece of text, and whether it has wide characters such as Chinese ones. */

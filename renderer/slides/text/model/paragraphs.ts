@@ -49,10 +49,6 @@ export function withOrigins(paragraphs: readonly EditableParagraph[]): Paragraph
   }));
 }
 
-export function isSame(a: unknown, b: unknown): boolean {
-  return a === b || JSON.stringify(a) === JSON.stringify(b);
-}
-
 /** Replaces a part of a paragraph. The new text takes the style of the first replaced character. */
 export function replaceRange(paragraph: Paragraph, { from, to }: TextRange, replacement: string): Paragraph {
   let end = 0;

@@ -1,5 +1,5 @@
 import type { Workbook, Worksheet } from "@univerjs/core";
-import { type ISelectionWithStyle, WorkbookSelectionModel } from "@univerjs/sheets";
+import { type ISelectionWithStyle, SelectionMoveType, WorkbookSelectionModel } from "@univerjs/sheets";
 
 const isOnSheet = ({ range }: ISelectionWithStyle, sheet: Worksheet) =>
   range.endRow < sheet.getRowCount() && range.endColumn < sheet.getColumnCount();
@@ -34,11 +34,17 @@ export function patchSelectedEnds(): void {
   const { getSelectionsOfWorksheet: read } = prototype;
   prototype.getSelectionsOfWorksheet = function readWithinSheet(sheetId) {
     const selections = read.call(this, sheetId);
-    const sheet = (Reflect.get(this, "_workbook") as Workbook).getSheetBySheetId(sheetId);
+    const workbook = () => Reflect.get(this, "_workbook") as Workbook | null;
+    const sheet = workbook()?.getSheetBySheetId(sheetId);
+    if (!sheet || selections.every((selection) => isOnSheet(selection, sheet))) return selections;
     // The grid modifies this list, so it must not be replaced.
-    if (sheet)
-      for (const [at, selection] of selections.entries())
-        if (!isOnSheet(selection, sheet)) selections[at] = withinSheet(selection, sheet);
+    selections.splice(0, Infinity, ...selections.map((selection) => withinSheet(selection, sheet)));
+    // The cell editor has to hear of the new selection, or the next entry would be written beyond the sheet. Before that,
+    // the other mutations of the same change have to run.
+    queueMicrotask(() => {
+      if (workbook()?.getActiveSheet() === sheet)
+        this.setSelections(sheetId, [...read.call(this, sheetId)], SelectionMoveType.ONLY_SET);
+    });
     return selections;
   };
 }

@@ -42,20 +42,18 @@ function resizeStoredTable(
   const { editJournal } = state;
   const stored = storedTables(state, sheetId).find((table) => table.name === name);
   const lastRow = toFileIndex(editJournal.structuralOps.get(sheetId) ?? [], "row", after.endRow);
-  // Some of the gained or lost rows may not exist in the file. So both numbers are tried, and the one that gives the right
-  // area is recorded.
-  const rowsInFile = stored && lastRow !== undefined ? lastRow - stored.range.endRow : size.rows;
-  for (const rows of new Set([size.rows, rowsInFile])) {
+  /** Adds as many of the file's rows. Takes them back, and returns false, if the table doesn't get its new area so. */
+  const growBy = (rows: number): boolean => {
     const growth = { sheetId, name, ...size, rows };
     growStoredTable(state, growth);
     const now = areaNow(state, name);
-    if (now && isSameArea(now, after)) {
-      recordTableGrowth(editJournal, growth);
-      return true;
-    }
-    growStoredTable(state, shrinking(growth));
-  }
-  return false;
+    const isRight = now !== undefined && isSameArea(now, after);
+    if (isRight) recordTableGrowth(editJournal, growth);
+    else growStoredTable(state, shrinking(growth));
+    return isRight;
+  };
+  // Some of the gained or lost rows may not exist in the file, which then has fewer of them.
+  return growBy(size.rows) || (stored !== undefined && lastRow !== undefined && growBy(lastRow - stored.range.endRow));
 }
 
 function resize(runtime: GridRuntime, state: LazyWorkbook, resizing: Resizing): boolean {
