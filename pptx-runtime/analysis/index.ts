@@ -4,7 +4,7 @@
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
-export { colorBehind, isFainter, isReadableIn, textsThatFaded, VISIBLE_CONTRAST } from "./audit/contrast.ts";
+export { colorBehind, isFainter, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { isSideBar } from "./audit/covered-template.ts";
 export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";

@@ -34,7 +34,7 @@ const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
 /** The contrast below which text can hardly be seen. */
-export const VISIBLE_CONTRAST = 2;
+const VISIBLE_CONTRAST = 2;
 /** The minimum contrast for large letters. */
 const READABLE_CONTRAST = 3;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */

@@ -15,7 +15,6 @@ import {
   renderedPt,
   solidHex6,
   textsThatFaded,
-  VISIBLE_CONTRAST,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { ChartLabel, ChartWedge, RenderSlide } from "../../render/index.ts";
@@ -103,8 +102,8 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const was = old[at];
     if (!color || !was?.color) return [];
     const before = contrastRatio(was.color, was.ground);
-    const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), { isLarge });
-    if (color === was.color && contrastRatio(color, ground) >= VISIBLE_CONTRAST) return [];
+    const isHarderIn = (ink: string) =>
+      isFainter(before, contrastRatio(ink, ground), { isLarge: isLarge || ink === was.color });
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });
