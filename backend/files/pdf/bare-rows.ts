@@ -1,7 +1,7 @@
 /**
- * Finds out which lines are a row of a table without lines between its rows, where cells wrap. This shows in several ways:
- * in the room between the rows, in columns that have a single line in each, and in lines that end though the next word had
- * room. Where these disagree, the rows aren't known.
+ * Finds out which lines are a row of a table without lines between its rows, where cells wrap. This shows in several
+ * ways: in the room between the rows, in columns that have a single line in each, and in lines that end though the next
+ * word had room. Where these disagree, the rows aren't known.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { inReadingOrder } from "./columns.ts";
@@ -10,7 +10,9 @@ import { textWidth, type Widths } from "./letter-widths.ts";
 import { firstWordOf, isWide, type Line, linesOf, neededRoom, textOf, WORD_GOES_ON } from "./lines.ts";
 import { placesOf } from "./rules.ts";
 
-/** Lengths are in em. Some programs put less room between two rows than between the lines of a cell: the largest factor. */
+/**
+ * Lengths are in em. Some programs put less room between two rows than between the lines of a cell: the largest factor.
+ */
 export const MAX_SPREAD = 1.25;
 /** The same where Chinese lines follow those of a lower font. */
 export const MAX_FONT_SPREAD = 1.4;
@@ -129,7 +131,7 @@ function tornCount(block: Text, rows: Rows): number {
 }
 
 /** The first and last baseline of each row. */
-export function extentsOf({ columns }: Block, rows: Rows): { readonly top: number; readonly bottom: number }[] {
+export function extentsOf(columns: readonly Column[], rows: Rows): { readonly top: number; readonly bottom: number }[] {
   const inside = new Map<number, number[]>();
   for (const [at, column] of columns.entries())
     for (const [index, { baseline }] of column.entries())
@@ -270,7 +272,7 @@ function isSound(block: Text, rows: Rows): boolean {
     for (const [index, line] of column.entries()) getOrCreate(inside, rows[at]?.[index] ?? 0, () => []).push(line);
     return inside;
   });
-  const extents = extentsOf(block, rows);
+  const extents = extentsOf(columns, rows);
   const areApart = extents.every(
     ({ top }, at) => top > (extents[at - 1]?.bottom ?? Number.NEGATIVE_INFINITY) + MIN_PITCH * size,
   );
@@ -307,8 +309,8 @@ function hasCutWord(lines: readonly Line[]): boolean {
 }
 
 /**
- * Whether a row could as well be two, since all its cells have a line at the same height that begins with a word for which
- * the line above had no room. In several columns at once, that is hardly by chance unless the words are long.
+ * Whether a row could as well be two, since all its cells have a line at the same height that begins with a word for
+ * which the line above had no room. In several columns at once, that is hardly by chance unless the words are long.
  */
 function mayBeTwo({ columns, size, widths }: Block, cells: readonly (readonly Line[])[]): boolean {
   const filled = cells.flatMap((lines, at) => (lines.length > 0 ? [{ lines, column: columns[at] ?? [] }] : []));

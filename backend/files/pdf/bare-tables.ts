@@ -5,7 +5,15 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
 import { endOf } from "./columns.ts";
-import { drawnCountOf, drawnRowsOf, type Gap, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
+import {
+  drawnCountOf,
+  drawnRowsOf,
+  type Gap,
+  inDrawnOrder,
+  MAX_LEADING,
+  nextCellsOf,
+  withDrawnGaps,
+} from "./drawn-rows.ts";
 import { FIGURE, isClauseNumber } from "./figures.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
@@ -13,7 +21,9 @@ import { cellsOf, hasCells, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { cellAt, type Grid } from "./tables.ts";
 
-/** In em: between two columns, and between two lines of a table. Where narrow gaps count, words can look like columns. */
+/**
+ * In em: between two columns, and between two lines of a table. Where narrow gaps count, words can look like columns.
+ */
 const MIN_GAPS = [0.3, 0.12];
 /** In em: how exactly a text begins where the one before it ends, and the widest space between two words. */
 const TOUCHING = 0.05;
@@ -75,7 +85,7 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
       ];
       return parts.flatMap((part) => tableIn(first, part));
     });
-    if (found) grids.push(found.grid);
+    if (found) grids.push(withWholeFirstRow(found.grid, runs));
     start = found?.end ?? start + 1;
   }
   const isReplaced = (grid: Grid) =>
@@ -85,8 +95,8 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
 }
 
 /**
- * Whether no row goes on across the lines of a ruled table. Where two rows stand between two of these, they are rather one
- * whose cells wrap.
+ * Whether no row goes on across the lines of a ruled table. Where two rows stand between two of these, they are rather
+ * one whose cells wrap.
  */
 function areRowsOf(ruled: Grid, { ys }: Grid): boolean {
   return ruled.ys.slice(1).every((bottom, at) => {
@@ -116,7 +126,12 @@ function isWithinTable(lines: readonly Line[], at: number): boolean {
 
 /** Whether a line has cells, and isn't that of a form. */
 function isRow(line: Line): boolean {
-  return hasCells(line) && !cellsOf(line.runs).every((runs) => LABEL.test(textOf(linesOf(runs))));
+  return hasCells(line) && !isForm(line);
+}
+
+/** Whether each text of a line begins with a name for it, such as the account and the currency above a statement. */
+export function isForm({ runs }: Line): boolean {
+  return cellsOf(runs).every((cell) => LABEL.test(textOf(linesOf(cell))));
 }
 
 /**
@@ -230,8 +245,8 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
 }
 
 /**
- * The gaps that aren't between two columns, by the columns at their right: those between two words that several rows have,
- * and those that a heading leaves to figures at the other side of its column. `names` are the headings.
+ * The gaps that aren't between two columns, by the columns at their right: those between two words that several rows
+ * have, and those that a heading leaves to figures at the other side of its column. `names` are the headings.
  */
 function gapsWithinColumns(columns: readonly Column[], names: Line | undefined): ReadonlySet<number> {
   const isName = (line: Line) => line.baseline === names?.baseline;
@@ -263,14 +278,37 @@ function gridOf(block: Block, isDrawn = false): Grid | undefined {
   const rows = drawn ?? (isDrawn ? undefined : rowsOf(block));
   // Where a page begins with the rest of a row, also below the names of the columns, the first column can be empty.
   const hasRest = drawn !== undefined && [0, 1].some((row) => drawn[0]?.includes(row) === false);
-  const xs = rows && (hasRest ? block.xs : edgesOf(block, rows));
+  const xs = rows && (edgesOf(block, rows, drawn !== undefined) ?? (hasRest ? block.xs : undefined));
   if (!xs) return undefined;
-  const extents = extentsOf(block, rows);
-  const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * block.size);
+  return gridAround(block.columns, rows, xs, block.size);
+}
+
+/** The grid of a table whose rows are known. */
+export function gridAround(columns: readonly Column[], rows: Rows, xs: readonly number[], size: number): Grid {
+  const extents = extentsOf(columns, rows);
+  const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * size);
   const [first, last] = [extents[0], extents.at(-1)];
-  const all = [(first?.top ?? 0) - block.size, ...ys, (last?.bottom ?? 0) + block.size / 3];
+  const all = [(first?.top ?? 0) - size, ...ys, (last?.bottom ?? 0) + size / 3];
   const count = (xs.length - 1) * (all.length - 1);
   return { xs, ys: all, cells: Array.from({ length: count }, (_, at) => at), isBare: true };
+}
+
+/**
+ * Where a page begins with a row whose cells stand at the bottom, its longest text begins above the others. The program
+ * draws all lines of a cell one after the other.
+ */
+function withWholeFirstRow(grid: Grid, runs: readonly Run[]): Grid {
+  const [[, second = 0], [first = 0, ...others]] = [grid.xs, grid.ys];
+  let top = first;
+  const drawn = inDrawnOrder(runs);
+  for (const [at, run] of [...drawn.entries()].reverse()) {
+    const before = drawn[at - 1];
+    if (!before || run.baseline < top || run.baseline > (others[0] ?? 0) || run.left < second) continue;
+    const isCell =
+      Math.abs(before.left - run.left) < ALIGNED && run.baseline - before.baseline < MAX_LEADING * run.size;
+    if (isCell && before.baseline < top) top = before.baseline - before.size;
+  }
+  return { ...grid, ys: [top, ...others] };
 }
 
 /** Whether columns are those of a list with its marks, a table of contents or a form. */
@@ -288,8 +326,8 @@ function arePageNumbers(texts: readonly string[]): boolean {
 }
 
 /**
- * The room of a column as far as it is known: some text takes it, or the next column begins behind it. Figures of the same
- * length don't tell where theirs begins, since they stand at its end.
+ * The room of a column as far as it is known: some text takes it, or the next column begins behind it. Figures of the
+ * same length don't tell where theirs begins, since they stand at its end.
  */
 function roomOf(column: Column, next: Column | undefined): number {
   const widest = Math.max(...column.map(({ left, right }) => right - left));
@@ -301,11 +339,13 @@ function roomOf(column: Column, next: Column | undefined): number {
   return isAligned(start) && isAligned(end) ? Math.max(widest, (end?.[0] ?? 0) - (start?.[0] ?? 0) - MARGINS) : widest;
 }
 
-/** The edges of the columns. Undefined if a figure could belong to two headings. */
-function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
+/**
+ * The edges of the columns. Undefined if a figure could belong to two headings. `areSure` says that the rows are known.
+ */
+function edgesOf({ columns, xs }: Block, rows: Rows, areSure: boolean): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
   const headings = linesIn(0);
-  if (headings[0]?.length === 0 || linesIn(1)[0]?.length === 0) return undefined;
+  if (!areSure && [0, 1].some((row) => linesIn(row)[0]?.length === 0)) return undefined;
   if (headings.flat().some(hasFigure)) return xs;
   const between = gapsBelowHeadings(columns, headings);
   return between && xs.filter((_, at) => !between.has(at));

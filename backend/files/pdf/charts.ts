@@ -1,6 +1,6 @@
 /**
- * Finds charts by what they draw: bars of different lengths that stand on one line, lines that go up and down on their way
- * to the right, and the slices of a circle. Their labels are text, but only the drawing says what belongs to these.
+ * Finds charts by what they draw: bars of different lengths that stand on one line, lines that go up and down on their
+ * way to the right, and the slices of a circle. Their labels are text, but only the drawing says what belongs to these.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Drawing } from "./drawing.ts";

@@ -19,7 +19,9 @@ const HEADING_SIZE = 1.15;
 const MAX_HEADINGS = 2;
 /** Clauses are often typed with a Chinese space after their number, which is as wide as the smallest gap of cells. */
 const WIDE_SPACE = 1.2;
-/** The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do. */
+/**
+ * The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do.
+ */
 const MIN_FULL = 0.35;
 const MIN_GOING_ON = 0.55;
 /** The share of lines that end a sentence where all of these are short, as in a transcript. */
@@ -41,7 +43,9 @@ const TEXT_END = /[.;。；！？!?]$/;
 const MAX_LINES = 500;
 /** In shares of the column. */
 const FULL = 0.75;
-/** How many lines the first column has if the last one holds only the rest of a text, and each one of a page on a sheet. */
+/**
+ * How many lines the first column has if the last one holds only the rest of a text, and each one of a page on a sheet.
+ */
 const MIN_TEXT = 12;
 
 interface Gutter {
@@ -124,7 +128,8 @@ function drawnParts(lines: readonly Line[], gutter: Gutter): Gutter[] {
 }
 
 /**
- * The runs of a line, and of the next one if that is beside it: the lines of two columns needn't be at the same heights.
+ * The runs of a line, and of the next one if that is beside it: the lines of two columns needn't be at the same
+ * heights.
  */
 function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
   if (!next || next.baseline - line.baseline > MAX_OFFSET * Math.min(line.size, next.size)) return line.runs;
@@ -137,7 +142,10 @@ function startOf({ left, reach }: Run): number {
   return reach?.from ?? left;
 }
 
-/** Where a run ends, its underline included. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
+/**
+ * Where a run ends, its underline included. Chinese punctuation is mostly empty on its right, which may reach into the
+ * gutter.
+ */
 export function endOf({ text, right, size, reach }: Run): number {
   if (reach && reach.to > right) return reach.to;
   return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
@@ -166,8 +174,8 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
 }
 
 /**
- * Whether a line is a heading of all columns, though it doesn't reach into the second one. No text is beside it, and both
- * columns go on below.
+ * Whether a line is a heading of all columns, though it doesn't reach into the second one. No text is beside it, and
+ * both columns go on below.
  */
 function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boolean {
   const [before, line, after] = [lines[at - 1], lines[at], lines[at + 1]];
@@ -207,8 +215,16 @@ function besideLists(lines: readonly Line[], gutter: Gutter): Gutter[] {
   return [...parts, { ...gutter, first: gutter.first + start }];
 }
 
+function leftOf(runs: readonly Run[]): number {
+  return Math.min(...runs.map(({ left }) => left));
+}
+
+function middleOf(runs: readonly Run[]): number {
+  return leftOf(runs) + lengthOf(runs) / 2;
+}
+
 function lengthOf(runs: readonly Run[]): number {
-  return Math.max(0, Math.max(...runs.map(({ right }) => right)) - Math.min(...runs.map(({ left }) => left)));
+  return Math.max(0, Math.max(...runs.map(({ right }) => right)) - leftOf(runs));
 }
 
 /** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */
@@ -216,15 +232,15 @@ function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
   const beside = lines.slice(gutter.first, gutter.end);
   const apart = detachedCount(beside, gutter.left);
   const below = detachedCount(beside.slice(apart).reverse(), gutter.left);
-  const above = apart + countAtRight(beside.slice(apart, beside.length - below), gutter.right);
+  const above = apart + countAbove(beside.slice(apart, beside.length - below), gutter.right);
   const end = gutter.end - below;
   const headings = headingsBelow(lines.slice(gutter.first + above, end), lines[end], gutter.left);
   return { ...gutter, first: gutter.first + above, end: end - headings };
 }
 
 /**
- * How many of the last lines are headings of `next`, which follows the columns. Such a line stands at the left below both,
- * and ends though the next word had room. Nobody leaves a heading at the end of a column, without its text.
+ * How many of the last lines are headings of `next`, which follows the columns. Such a line stands at the left below
+ * both, and ends though the next word had room. Nobody leaves a heading at the end of a column, without its text.
  */
 function headingsBelow(lines: readonly Line[], next: Line | undefined, gutter: number): number {
   const last = lines.at(-1);
@@ -261,15 +277,28 @@ function detachedCount(lines: readonly Line[], gutter: number): number {
 }
 
 /**
- * How many of the first lines stand above both columns, though they don't reach into the first one: a case number at the
- * right, or a line in the middle that begins before the second column does.
+ * How many of the first lines stand above both columns, though they don't reach from one into the other: a case number
+ * at the right, or a centred line with a gap in it. Their texts aren't aligned with the columns.
  */
-function countAtRight(lines: readonly Line[], gutter: number): number {
-  const edges = lines.map(({ runs }) => Math.min(...runs.map(({ left }) => left).filter((left) => left >= gutter)));
-  const count = lines.findIndex(({ left, size, baseline }, at) => {
+function countAbove(lines: readonly Line[], gutter: number): number {
+  const sidesOf = ({ runs }: Line) => [
+    runs.filter(({ left }) => left < gutter),
+    runs.filter(({ left }) => left >= gutter),
+  ];
+  const count = lines.findIndex((line, at) => {
     const next = lines[at + 1];
-    const isInColumn = left < gutter || Math.abs(left - Math.min(...edges.slice(at + 1))) < MIN_INDENT * size;
-    return isInColumn || !next || next.baseline - baseline < MAX_OFFSET * size;
+    const below = lines.slice(at + 1).map(sidesOf);
+    const isCentred = (runs: readonly Run[], others: readonly Run[]) =>
+      Math.abs(middleOf(runs) - middleOf(others)) < MAX_OFFSET * line.size;
+    const sides = sidesOf(line).map((runs, side) => ({ runs, column: below.flatMap((one) => one[side] ?? []) }));
+    const areAligned = sides.every(
+      ({ runs, column }) =>
+        runs.length === 0 ||
+        Math.abs(leftOf(runs) - leftOf(column)) < MIN_INDENT * line.size ||
+        isCentred(runs, column),
+    );
+    const isInColumns = areAligned || (line.left < gutter && !isCentred(line.runs, below.flat(2)));
+    return isInColumns || !next || next.baseline - line.baseline < MAX_OFFSET * line.size;
   });
   return Math.max(0, count);
 }
@@ -322,8 +351,8 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
 }
 
 /**
- * Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. All its
- * sentences may be short, as those of a transcript are, if the column `isApart` in the order of drawing.
+ * Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. All
+ * its sentences may be short, as those of a transcript are, if the column `isApart` in the order of drawing.
  */
 export function isRunningText(pieces: readonly (readonly Run[])[], isApart = false): boolean {
   if (pieces.length < MIN_LINES) return false;

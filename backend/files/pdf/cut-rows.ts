@@ -1,9 +1,10 @@
 /**
- * Puts the rows of tables together that the end of a page cuts. Word processors print the rest of such a row at the top of
- * the next page, below the repeated headings: half a figure on each page would be quoted as one.
+ * Puts the rows of tables together that the end of a page cuts. Word processors print the rest of such a row at the top
+ * of the next page, below the repeated headings: half a figure on each page would be quoted as one.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
+import { nextRowsOf } from "./next-rows.ts";
 import { NEAR } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { cellAt, extraMargins, type Grid, gapBeside, isBreak, marginsOf } from "./tables.ts";
@@ -19,6 +20,8 @@ export interface Sheet {
 interface Cell {
   readonly left: number;
   readonly right: number;
+  /** How long its lines can be, where no ruling lines tell it. */
+  readonly room: number | undefined;
   readonly runs: readonly Run[];
   /** Whether the cell is as high as several rows. */
   readonly isHigh: boolean;
@@ -36,6 +39,7 @@ const MAX_EDGES = 3;
 const MAX_PAGES = 12;
 
 const DOUBT = "(the next page may go on with this row)";
+const NOTHING_ELSE = "(only the rest of the last row above)";
 /** In em. The texts of narrower cells are names and figures, and each row has its own. */
 const MIN_PROSE = 9;
 const SENTENCE_END = /[。；：！？.;:!?]$/;
@@ -50,13 +54,34 @@ export function isInRow(pages: readonly Sheet[]): boolean {
 
 /** Pages in their order, where each row that a page's end cuts stands whole on the page where it begins. */
 export function withWholeRows<Page extends Sheet>(pages: readonly Page[]): Page[] {
-  const whole = [...pages];
-  for (let at = pages.length - 2; at >= 0; at--) {
-    const cut = cutBetween(pages[at], pages[at + 1]);
+  const read: Page[] = [];
+  for (const page of pages) read.push(withNextRows(read.at(-1), page));
+  const whole = [...read];
+  for (let at = read.length - 2; at >= 0; at--) {
+    const cut = cutBetween(read[at], read[at + 1]);
     const [page, next] = whole.slice(at);
     if (cut && page && next) whole.splice(at, 2, ...joined(page, next, cut));
   }
   return whole;
+}
+
+/**
+ * Gives a page the rows with which a table without ruling lines goes on there. A few of them wouldn't show what they
+ * are, nor would more show a column that is empty in all.
+ */
+function withNextRows<Page extends Sheet>(page: Page | undefined, next: Page): Page {
+  const table = page && lastOf(page.grids);
+  if (!page || !table?.isBare) return next;
+  const isInside = (run: Run) => cellAt(table, run) !== undefined;
+  const margins = { ...page, runs: page.runs.filter((run) => !isInside(run)) };
+  const lines = linesOf(next.runs.filter((run) => !isIn(margins, run)));
+  const rows = nextRowsOf(table, linesOf(page.runs.filter(isInside)), lines);
+  if (!rows || !areOnlyMargins(page, table, next, rows)) return next;
+  const others = next.grids.filter((grid) => topOf(grid) > bottomOf(rows));
+  const isPart = (grid: Grid) =>
+    grid.isBare && bottomOf(grid) < bottomOf(rows) + NEAR && grid.xs.length <= rows.xs.length;
+  const isWhole = next.grids.every((grid) => others.includes(grid) || isPart(grid));
+  return isWhole ? { ...next, grids: [rows, ...others] } : next;
 }
 
 /** Where the last row of a page seems to go on on the next one. */
@@ -71,7 +96,7 @@ interface Cut {
 }
 
 function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | undefined {
-  const table = page?.grids.toSorted((one, other) => bottomOf(one) - bottomOf(other)).at(-1);
+  const table = page && lastOf(page.grids);
   const rest = next?.grids.toSorted((one, other) => topOf(one) - topOf(other))[0];
   if (!page || !table || !next || !rest || !areOnlyMargins(page, table, next, rest)) return undefined;
   const [rows, others] = [rowsOf(table, page.runs), rowsOf(rest, next.runs)];
@@ -94,11 +119,11 @@ function joined<Page extends Sheet>(page: Page, next: Page, cut: Cut): readonly 
   const size = row.cells.flatMap(({ runs }) => runs)[0]?.size ?? 0;
   const height = cut.isDoubtful ? 2 * size : row.bottom - row.top;
   const lower = page.runs.map((run) => (run.baseline > bottom ? { ...run, baseline: run.baseline + height } : run));
-  if (cut.isDoubtful) {
+  const note = (text: string, baseline: number): Run => {
     const left = leftOf(table);
-    const doubt = { text: DOUBT, left, right: left, baseline: bottom + size, size, isBlock: true };
-    return [{ ...page, runs: [...lower, doubt] }, next];
-  }
+    return { text, left, right: left, baseline, size, isBlock: true };
+  };
+  if (cut.isDoubtful) return [{ ...page, runs: [...lower, note(DOUBT, bottom + size)] }, next];
   const moved = new Set(row.cells.flatMap(({ runs }) => runs));
   const aside = leftOf(table) - leftOf(rest);
   const added = [...moved].map((run) => ({
@@ -107,11 +132,16 @@ function joined<Page extends Sheet>(page: Page, next: Page, cut: Cut): readonly 
     right: run.right + aside,
     baseline: run.baseline - row.top + bottom,
   }));
+  const others = next.runs.filter((run) => !moved.has(run));
   const higher = { ...table, ys: [...table.ys.slice(0, -1), bottom + height] };
   return [
     { ...page, runs: [...lower, ...added], grids: page.grids.with(cut.table, higher) },
-    { ...next, runs: next.runs.filter((run) => !moved.has(run)) },
+    { ...next, runs: others.length > 0 ? others : [note(NOTHING_ELSE, row.bottom)] },
   ];
+}
+
+function lastOf(grids: readonly Grid[]): Grid | undefined {
+  return grids.toSorted((one, other) => bottomOf(one) - bottomOf(other)).at(-1);
 }
 
 function topOf({ ys }: Grid): number {
@@ -128,13 +158,16 @@ function leftOf({ xs }: Grid): number {
 
 /** Whether nothing stands between two tables but what pages have above and below their text. */
 function areOnlyMargins(page: Sheet, table: Grid, next: Sheet, rest: Grid): boolean {
-  const isIn = ({ runs }: Sheet, run: Run) =>
-    runs.some(
-      (other) => Math.abs(other.baseline - run.baseline) < NEAR && withoutNumbers(other) === withoutNumbers(run),
-    );
   return (
     page.runs.every((run) => run.baseline < bottomOf(table) + NEAR || isIn(next, run)) &&
     next.runs.every((run) => run.baseline > topOf(rest) || isIn(page, run))
+  );
+}
+
+/** Whether a page has the same text at the same place, but for its numbers. */
+function isIn({ runs }: Sheet, run: Run): boolean {
+  return runs.some(
+    (other) => Math.abs(other.baseline - run.baseline) < NEAR && withoutNumbers(other) === withoutNumbers(run),
   );
 }
 
@@ -143,10 +176,17 @@ function withoutNumbers({ text }: Run): string {
 }
 
 function rowsOf(grid: Grid, runs: readonly Run[]): Row[] {
-  const { xs, ys, cells } = grid;
+  const { xs, ys, cells, isBare } = grid;
   const width = xs.length - 1;
   const inside = new Map<number | undefined, Run[]>();
   for (const run of runs) getOrCreate(inside, cellAt(grid, run), () => []).push(run);
+  const roomIn = (column: number) =>
+    Math.max(
+      ...[...inside]
+        .flatMap(([cell, texts]) => (cell !== undefined && cell % width === column ? linesOf(texts) : []))
+        .map((line) => line.right - line.left),
+    );
+  const rooms = isBare ? xs.slice(1).map((_, column) => roomIn(column)) : [];
   return ys.slice(0, -1).map((top, at) => {
     const row = cells.slice(at * width, (at + 1) * width);
     const starts = row.flatMap((cell, column) => (cell === row[column - 1] ? [] : [column]));
@@ -158,6 +198,7 @@ function rowsOf(grid: Grid, runs: readonly Run[]): Row[] {
         return {
           left: xs[start] ?? 0,
           right: xs[starts[index + 1] ?? width] ?? 0,
+          room: rooms[start],
           runs: cell >= at * width ? (inside.get(cell) ?? []) : [],
           isHigh: cell < at * width || cells[(at + 1) * width + start] === cell,
         };
@@ -218,9 +259,10 @@ function goesOn(cell: Cell, rest: Cell, margins: number): Answer {
     right: run.right + aside,
     baseline: run.baseline - first.baseline + last.baseline + 1.2 * last.size,
   }));
-  const countOf = (runs: readonly Run[]) => withWholeFigures(runs, { width, margins }).length;
+  const countOf = (runs: readonly Run[]) => withWholeFigures(runs, { width, margins, room: cell.room }).length;
   if (countOf([...cell.runs, ...lowered]) < countOf(cell.runs) + countOf(lowered)) return "yes";
-  if (isBreak([...start, ...linesOf(lowered)], start.length - 1, width - extraMargins(start, margins))) return "no";
+  const room = cell.room ?? width - extraMargins(start, margins);
+  if (isBreak([...start, ...linesOf(lowered)], start.length - 1, room)) return "no";
   const [before, after] = [last, first].map((line: Line) => textOf([line]).trim());
   if (!/\d$/.test(before ?? "") || !/^[¥￥$€£]?\d/.test(after ?? "")) return "yes";
   return WHOLE.test(before ?? "") ? "no" : "maybe";

@@ -67,7 +67,8 @@ export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run
 
 /**
  * Cuts runs between two columns that are as near as words, so that the PDF reader joins their texts, headings included:
- * where amounts stand at the right of the first, and where nothing was written before a place at which other texts begin.
+ * where amounts stand at the right of the first, and where nothing was written before a place at which other texts
+ * begin.
  */
 export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[] {
   const hasSpaces = (run: Run) => !run.isRightToLeft && run.text.trim().includes(" ");
@@ -94,8 +95,8 @@ export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[]
 }
 
 /**
- * Joins the pieces of a word. The page takes its letters from several fonts, or writes them piece by piece: one after the
- * other. `isWord` tells which texts can belong together.
+ * Joins the pieces of a word. The page takes its letters from several fonts, or writes them piece by piece: one after
+ * the other. `isWord` tells which texts can belong together.
  */
 export function withWholeWords(runs: readonly Run[], isWord: (before: string, after: string) => boolean): Run[] {
   const words: Run[] = [];

@@ -30,8 +30,8 @@ export function doubtOf(words: string, drawn: Drawn): string | undefined {
 }
 
 /**
- * Whether a letter has the code of another. A common program for compressing PDFs gives Chinese brackets and colons these
- * codes, and others those of digits. The real letters aren't as wide as a Chinese character.
+ * Whether a letter has the code of another. A common program for compressing PDFs gives Chinese brackets and colons
+ * these codes, and others those of digits. The real letters aren't as wide as a Chinese character.
  */
 function isMistaken(letter: Letter): boolean {
   return /[ÿĀ]/.test(letter.text) && widthOf(letter) > MIN_WIDE;

@@ -31,7 +31,9 @@ interface State extends Script {
 
 const EVERYWHERE: Box = { left: -1e6, top: -1e6, right: 1e6, bottom: 1e6 };
 const NOWHERE: Box = { left: 0, top: 0, right: 0, bottom: 0 };
-/** The share of a page from which on an area is a background. Scanning programs put one over the text that they found. */
+/**
+ * The share of a page from which on an area is a background. Scanning programs put one over the text that they found.
+ */
 const BACKGROUND_SHARE = 0.5;
 
 const FILLS = new Set<number>([
@@ -73,8 +75,8 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
 };
 
 /**
- * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty. Of
- * annotations it only follows the letters, and what covers these: `notes.ts` reads them.
+ * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
+ * Of annotations it only follows the letters, and what covers these: `notes.ts` reads them.
  */
 export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList();

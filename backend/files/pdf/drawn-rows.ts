@@ -1,11 +1,11 @@
 /**
- * Finds the rows and columns of a table by the order in which it is drawn: most programs draw one cell after the other, each
- * with all its lines. Where they do, the rows are sure, however the cells wrap and stand in them.
+ * Finds the rows and columns of a table by the order in which it is drawn: most programs draw one cell after the other,
+ * each with all its lines. Where they do, the rows are sure, however the cells wrap and stand in them.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Column, MAX_FONT_SPREAD, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
 import { endsSentence, isRunningText } from "./columns.ts";
-import type { Line } from "./lines.ts";
+import { cellsOf, isCellGap, type Line } from "./lines.ts";
 import { placesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
@@ -13,6 +13,9 @@ import type { Run } from "./runs.ts";
 const UP = 0.3;
 /** In em: a text further down than this stands in another line. */
 const NEXT_LINE = 1.15;
+
+/** In em: between two lines of a cell. */
+export const MAX_LEADING = 2.6;
 
 /** In points: how exactly the texts of a column begin at the same place. */
 const ALIGNED = 1;
@@ -23,8 +26,8 @@ interface DrawnLine {
   readonly line: Line;
 }
 
-/** Undefined if the table isn't drawn cell by cell. */
-export function drawnRowsOf(columns: readonly Column[], size: number): Rows | undefined {
+/** Undefined if the table isn't drawn cell by cell. `isKnown` says that these are the columns of one. */
+export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = false): Rows | undefined {
   const startOf = ({ line }: DrawnLine) => Math.min(...line.runs.map(orderOf));
   const lines = columns
     .flatMap((all, column) => all.map((line, index) => ({ column, index, line })))
@@ -43,44 +46,52 @@ export function drawnRowsOf(columns: readonly Column[], size: number): Rows | un
   const areApart = rows.every(
     (row, at) => at === 0 || Math.min(...placesIn(row)) > Math.max(...placesIn(rows[at - 1])) + MIN_PITCH * size,
   );
-  const isTable =
-    isByCell &&
-    rows.length >= MIN_ROWS &&
-    rows.every((row, at) => (cellsOf(row).length > 1 || isRest(row, at)) && areBeside(row)) &&
-    areApart;
-  if (!isTable || areTexts(rows) || hasTitle(rows)) return undefined;
+  if (!areApart || !rows.every(areBeside)) return undefined;
+  // A line at the left alone can as well be the text below a table.
+  const isTable = isKnown
+    ? rows.every((row) => row.some(({ column }) => column > 0))
+    : isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
+  if (!isTable || (!isKnown && (areTexts(rows) || hasTitle(rows)))) return undefined;
   const found = columns.map((column) => column.map(() => 0));
   for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
 }
 
-/** Whether a row is the rest of one from the page before, below the names of the columns. Often only one cell goes on. */
+/**
+ * Whether a row is the rest of one from the page before, below the names of the columns. Often only one cell goes on.
+ */
 function isRest(row: readonly DrawnLine[], at: number): boolean {
   return at === 1 && row.every(({ column }) => column > 0);
 }
 
-function cellsOf(row: readonly DrawnLine[]): (readonly Run[])[][] {
+function cellsIn(row: readonly DrawnLine[]): (readonly Run[])[][] {
   const cells = new Map<number, (readonly Run[])[]>();
   for (const { column, line } of row) getOrCreate(cells, column, () => []).push(line.runs);
   return [...cells.values()];
 }
 
-/** Whether the cells stand at the same height. Where the first ones of a row are empty, it seems to go on with the one above. */
+/**
+ * Whether the cells stand at the same height. Where the first ones of a row are empty, it seems to go on with the one
+ * above.
+ */
 function areBeside(row: readonly DrawnLine[]): boolean {
-  const extents = cellsOf(row).map((cell) => cell.map((runs) => Math.max(...runs.map(({ baseline }) => baseline))));
+  const extents = cellsIn(row).map((cell) => cell.map((runs) => Math.max(...runs.map(({ baseline }) => baseline))));
   const lowestTop = Math.max(...extents.map((places) => Math.min(...places)));
   const highestBottom = Math.min(...extents.map((places) => Math.max(...places)));
   return lowestTop - highestBottom < NEXT_LINE * (row[0]?.line.size ?? 0);
 }
 
 /**
- * Whether these are rather columns of text, such as small print, which goes on in the next one. The clauses of a contract in
- * two languages end beside each other.
+ * Whether these are rather columns of text, such as small print, which goes on in the next one. The clauses of a
+ * contract in two languages end beside each other, and many rows of tables begin with a number or a name of a single
+ * line.
  */
 function areTexts(rows: readonly (readonly DrawnLine[])[]): boolean {
-  const countOf = (isOne: (cell: readonly (readonly Run[])[]) => boolean) =>
-    rows.filter((row) => cellsOf(row).filter(isOne).length > 1).length;
-  return countOf((cell) => isRunningText(cell)) > 0 && countOf(endsSentence) * 2 <= rows.length;
+  const hasTwo = (row: readonly DrawnLine[], isOne: (cell: readonly (readonly Run[])[]) => boolean) =>
+    cellsIn(row).filter(isOne).length > 1;
+  const isNamed = (row: readonly DrawnLine[]) => row.filter(({ column }) => column === 0).length === 1;
+  const hasText = rows.some((row) => !isNamed(row) && hasTwo(row, (cell) => isRunningText(cell)));
+  return hasText && rows.filter((row) => hasTwo(row, endsSentence)).length * 2 <= rows.length;
 }
 
 /** Whether the first row begins with a line above the table, which is further away than the lines of a cell. */
@@ -112,9 +123,10 @@ export function withDrawnGaps(gaps: readonly Gap[], runs: readonly Run[]): Gap[]
 }
 
 /**
- * How many of the first lines hold cells that are drawn one after the other. No text crosses the edge between two of them.
- * `cells` are those of the page, as `nextCellsOf` finds them. `maxPitch`, in em, is the largest distance between two lines
- * of a table.
+ * How many of the first lines hold cells that are drawn one after the other. No text crosses the edge between two of
+ * them. What is drawn after the last row and begins neither beside a cell nor below one is the text that follows the
+ * table. `cells` are those of the page, as `nextCellsOf` finds them. `maxPitch`, in em, is the largest distance between
+ * two lines of a table.
  */
 export function drawnCountOf(lines: readonly Line[], cells: ReadonlySet<Run>, maxPitch: number): number {
   if (cells.size === 0) return 0;
@@ -127,11 +139,46 @@ export function drawnCountOf(lines: readonly Line[], cells: ReadonlySet<Run>, ma
     const crossed = near.findIndex(({ runs }) => !runs.every((run) => isBeside(run, x)));
     const inside = near.slice(0, crossed < 0 ? near.length : crossed);
     const last = Math.max(...inside.flatMap(({ runs }) => runs.filter((run) => cells.has(run)).map(orderOf)));
-    // What is drawn at the left after the last row is the text below the table.
-    const below = inside.findIndex(({ runs }) => runs.some((run) => orderOf(run) > last && run.left < x - ALIGNED));
+    const below = inside.findIndex(({ runs, left, baseline, size }, at) => {
+      const rest = runs.filter((run) => orderOf(run) > last);
+      const isRow = left < x - ALIGNED;
+      const above = inside.slice(0, at).filter((line) => isRow || baseline - line.baseline < MAX_LEADING * size);
+      return rest.length > 0 && !isBesideOrBelow(rest, above, x);
+    });
     return last < 0 ? 0 : below < 0 ? inside.length : below;
   });
   return Math.max(0, ...counts);
+}
+
+/** Whether some texts are cells behind `x`, which stand below others. The date at the right of a page needn't. */
+function isBesideOrBelow(texts: readonly Run[], above: readonly Line[], x: number): boolean {
+  const cellsIn = (runs: readonly Run[]) =>
+    cellsOf(runs, (before, run) => isCellGap(before, run) || Math.abs(run.left - x) < ALIGNED)
+      .map(extentOf)
+      .filter(([left]) => left > x - ALIGNED);
+  const cells = cellsIn(texts);
+  return (
+    cells.length > 0 &&
+    areInColumns(
+      cells,
+      above.flatMap(({ runs }) => cellsIn(runs)),
+    )
+  );
+}
+
+/** Whether each text begins, ends or has its middle where another one does. */
+export function areInColumns(texts: readonly Extent[], others: readonly Extent[]): boolean {
+  return texts.every(([left, right]) =>
+    others.some(([start, end]) =>
+      [start - left, end - right, (start + end - left - right) / 2].some((off) => Math.abs(off) < ALIGNED),
+    ),
+  );
+}
+
+export type Extent = readonly [left: number, right: number];
+
+export function extentOf(runs: readonly Run[]): Extent {
+  return [runs[0]?.left ?? 0, runs.at(-1)?.right ?? 0];
 }
 
 /** Where columns begin. */
@@ -146,13 +193,17 @@ function isBeside({ left, right }: Run, x: number): boolean {
 
 /** The texts that begin a cell beside another one: after the last line of a cell, the next one goes on further up. */
 export function nextCellsOf(runs: readonly Run[]): Run[] {
-  const drawn = runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
+  const drawn = inDrawnOrder(runs);
   return drawn.filter((run, at) => {
     const before = drawn[at - 1];
     return before && run.left > before.right - ALIGNED && run.baseline < before.baseline - UP * run.size;
   });
 }
 
-function orderOf({ order = Number.POSITIVE_INFINITY }: Run): number {
+export function inDrawnOrder(runs: readonly Run[]): Run[] {
+  return runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
+}
+
+export function orderOf({ order = Number.POSITIVE_INFINITY }: Run): number {
   return order;
 }

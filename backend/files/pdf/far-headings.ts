@@ -1,6 +1,6 @@
 /**
- * Puts headings above their figures where these stand at the other side of wide columns. Without the page's lines, such a
- * figure would seem to belong to the next heading, which is nearer.
+ * Puts headings above their figures where these stand at the other side of wide columns. Without the page's lines, such
+ * a figure would seem to belong to the next heading, which is nearer.
  */
 import { isAmount } from "./figures.ts";
 import { cellsOf, hasCells, type Line } from "./lines.ts";

@@ -1,6 +1,6 @@
 /**
- * Finds which columns of a table belong to a heading above several of them, such as a quarter or a party. Where programs
- * draw ruling lines for each column, nothing else tells.
+ * Finds which columns of a table belong to a heading above several of them, such as a quarter or a party. Where
+ * programs draw ruling lines for each column, nothing else tells.
  */
 import { FIGURE, YEAR } from "./figures.ts";
 import { cellsOf, type Line, textOf } from "./lines.ts";
@@ -99,8 +99,8 @@ export function isAboveGroups(line: Line, names: Line): boolean {
 }
 
 /**
- * Adds a row with headings that stand above several columns each. Without lines around the cells, only names that are the
- * same below each heading tell which these are. Undefined if they don't.
+ * Adds a row with headings that stand above several columns each. Without lines around the cells, only names that are
+ * the same below each heading tell which these are. Undefined if they don't.
  */
 export function withGroupsAbove({ xs, ys, cells, ...others }: Grid, line: Line, names: Line): Grid | undefined {
   const width = xs.length - 1;

@@ -105,14 +105,14 @@ function textsOf(gaps: readonly Gap[]): Gap[][] {
     const before = inWords[passed - 1];
     if (gap.isInWord) passed++;
     const beside = [before, inWords[passed]];
-    const goesOn = beside.some((other) => {
+    const [isLikeBefore, isLikeNext] = beside.map((other) => {
       const more = gap.width - (other?.width ?? Number.NEGATIVE_INFINITY);
       return gap.isInWord ? Math.abs(more) < EVEN : gap.width < SPACE || (-EVEN < more && more < SPACE);
     });
     // Some lines begin with a mark, and so may a cell.
     const isFar = beside.some((other) => other && gap.width - other.width > SPACE);
-    if (goesOn || (gap.isBeforeMark && !isFar)) texts.at(-1)?.push(gap);
-    else texts.push([]);
+    if (isLikeBefore || (gap.isBeforeMark && !isFar)) texts.at(-1)?.push(gap);
+    else texts.push(isLikeNext ? [gap] : []);
   }
   return texts;
 }

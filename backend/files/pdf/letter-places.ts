@@ -1,4 +1,6 @@
-/** Tells where each character of a run stands. The page says so exactly, while the PDF reader only tells it of the run. */
+/**
+ * Tells where each character of a run stands. The page says so exactly, while the PDF reader only tells it of the run.
+ */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { type Matrix, placed } from "./geometry.ts";
 import { letterWidth, type Widths } from "./letter-widths.ts";
@@ -58,7 +60,9 @@ function withSpaces(run: Run, places: readonly (Place | undefined)[]): Place[] {
   });
 }
 
-/** For a text that isn't written as it is drawn, such as digits that were put together. Spaces take what letters leave. */
+/**
+ * For a text that isn't written as it is drawn, such as digits that were put together. Spaces take what letters leave.
+ */
 function guessed(run: Run, widths: Widths): Place[] {
   const letters = [...run.text];
   const lengths = letters.map((letter) => letterWidth(letter, widths) * run.size);

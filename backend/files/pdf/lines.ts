@@ -38,6 +38,8 @@ const WIDEST_GAP = 120;
  * whole letter.
  */
 const CLIPPED = 1.1;
+/** The same for other texts. Browsers put Chinese marks that follow each other half a character nearer. */
+const MAX_OVERLAP = 0.51;
 /**
  * Matches an amount that another one follows without a gap, as in two narrow columns: no number has two decimal points.
  */
@@ -164,7 +166,7 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
     const first = other.left < run.left ? other : run;
     const mayBeCut = isWide(first.text.trim().at(-1) ?? "") && Math.abs(baseline - run.baseline) < smaller / 8;
     const overlap = Math.min(other.right, run.right) - Math.max(other.left, run.left);
-    return overlap < smaller * (mayBeCut ? CLIPPED : 0.5);
+    return overlap < smaller * (mayBeCut ? CLIPPED : MAX_OVERLAP);
   });
 }
 
@@ -316,8 +318,8 @@ function lineText(line: Line, grid?: Letters): string {
 }
 
 /**
- * The runs of a line of prose that its text goes on behind. These can begin or end where the texts of a column near by do,
- * but only by chance. Such a line has no cells, though a number may stand before it.
+ * The runs of a line of prose that its text goes on behind. These can begin or end where the texts of a column near by
+ * do, but only by chance. Such a line has no cells, though a number may stand before it.
  */
 function sentenceIn(runs: readonly Run[]): readonly Run[] {
   const cells = cellsOf(runs);

@@ -1,6 +1,6 @@
 /**
- * Reads a page's annotations as text at their places: filled-in form fields, and people's comments. Signatures and stamps
- * are pictures.
+ * Reads a page's annotations as text at their places: filled-in form fields, and people's comments. Signatures and
+ * stamps are pictures.
  */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { isPlainRecord } from "../../../shared/index.ts";

@@ -1,8 +1,9 @@
 /**
- * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw these
- * cell by cell, so the pieces end where the columns do.
+ * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw
+ * these cell by cell, so the pieces end where the columns do.
  */
 import { isRestOfCode } from "./bare-rows.ts";
+import { isForm } from "./bare-tables.ts";
 import { type Gap, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
 import type { Box } from "./geometry.ts";
@@ -59,8 +60,8 @@ export function missingRules(rules: readonly Box[], areas: readonly Box[], runs:
 }
 
 /**
- * The tables that have a line on each side and below, which end at the same corners. Where these are around one row only,
- * it holds the headings of the rows below.
+ * The tables that have a line on each side and below, which end at the same corners. Where these are around one row
+ * only, it holds the headings of the rows below.
  */
 function framesOf(rows: readonly Rule[], columns: readonly Rule[]): Box[] {
   return rows.flatMap(({ from, to, at }) => {
@@ -92,8 +93,8 @@ function isSame(one: number, other: number): boolean {
 }
 
 /**
- * Word processors draw a line between two rows in one piece. Then only the room between the texts tells where the columns
- * are, which matters where cells wrap.
+ * Word processors draw a line between two rows in one piece. Then only the room between the texts tells where the
+ * columns are, which matters where cells wrap.
  */
 function withTextColumns(edges: readonly Rule[], columns: readonly Rule[], runs: readonly Run[]): Rule[] {
   const groups: Rule[][] = [];
@@ -323,8 +324,8 @@ function rowsBelow(edge: Rule, columns: readonly number[], runs: readonly Run[],
 }
 
 /**
- * Whether each text of a line goes on with one above it that had no room for its next word. Where cells are centred, that
- * isn't the last line of the row, but only the number of an account surely goes on from further above.
+ * Whether each text of a line goes on with one above it that had no room for its next word. Where cells are centred,
+ * that isn't the last line of the row, but only the number of an account surely goes on from further above.
  */
 function goesOn(row: readonly Line[], line: Line, ends: readonly number[]): boolean {
   return line.runs.every((run) => {
@@ -342,12 +343,12 @@ function goesOn(row: readonly Line[], line: Line, ends: readonly number[]): bool
 }
 
 /**
- * The rows above the first line: headings, above these those of several columns, and sometimes the first row. Running text
- * has no gaps between the columns.
+ * The rows above the first line: headings, above these those of several columns, and sometimes the first row. Running
+ * text has no gaps between the columns.
  */
 function rowsAbove(bottom: number, columns: readonly number[], runs: readonly Run[], edges: readonly Rule[]): Band[] {
   const lines = besideEdge(bottom, runs);
-  const end = lines.findIndex((line) => isAcross(line, columns) && !hasCells(line));
+  const end = lines.findIndex((line) => isForm(line) || (isAcross(line, columns) && !hasCells(line)));
   const inside = lines.slice(0, end < 0 ? lines.length : end);
   const rows: Line[][] = [];
   for (const line of inside.slice(0, inside.findLastIndex((line) => hasColumns(line, columns)) + 1)) {

@@ -956,6 +956,73 @@ test("a row without ruling lines that a page's end cuts is whole, also if its fi
   ]);
 });
 
+test("a list without ruling lines goes on row by row over pages, however little of it is on one", async () => {
+  const page = (rows: readonly (readonly string[])[], ...below: readonly string[]) =>
+    [...cellsOf(rows, [10, 40, 200], 0, 0), ...below].join("\n");
+  const names = ["No.", "Issue", "Advice"];
+  const first = [
+    names,
+    ["1", "The lease of the hall\nends in June", "Ask for a\nnew one"],
+    ["2", "No permit for trucks", "Apply for it\nby May"],
+    ["3", "Dust in the whole", "Have the"],
+  ];
+  const second = [names, ["", "", "air tested"], ["4", "Noise at night", "None"]];
+  const text = await pdfText(
+    pdfOf([
+      page(first, put("Page 1 of 3", 170, 20)),
+      page(second, put("Page 2 of 3", 170, 20)),
+      page([["5", "The roof leaks\nin winter", "Mend it"]], put("2 April 2026", 230, 138), put("Page 3 of 3", 170, 20)),
+    ]),
+  );
+  expect(text?.split("\n").filter((line) => line && !/Page \d/.test(line))).toEqual([
+    "No. | Issue | Advice",
+    "1 | The lease of the hall ends in June | Ask for a new one",
+    "2 | No permit for trucks | Apply for it by May",
+    "3 | Dust in the whole | Have the air tested",
+    "No. | Issue | Advice",
+    "4 | Noise at night | None",
+    "5 | The roof leaks in winter | Mend it",
+    "2 April 2026",
+  ]);
+});
+
+test("advice that few rows have stays beside its issue, also where no cell ends with a mark", async () => {
+  const issue = [
+    "社保按最低基数缴纳，经测",
+    "算，须补缴约三百万元，另",
+    "加滞纳金，公司未计提，审",
+    "计师也未提示，须核实",
+  ].join("\n");
+  const advice = [
+    "由原股东承担，并在交割价",
+    "款中预留，期限十三个月，",
+    "届满后无争议的，退还原股",
+    "东，利息按存款利率计算",
+  ].join("\n");
+  const rows = [
+    ["1", issue, ""],
+    ["2", "无消防验收", "限期办理"],
+    ["3", issue, advice],
+    ["4", "无环评批复", ""],
+  ];
+  const told = rows.map((row) => row.join(" | ").replace(/\n/g, "").replace(/ \| $/, ""));
+  expect(await linesOf(...cellsOf(rows, [10, 40, 220], 0, 0))).toEqual(told);
+});
+
+test("a page that begins with a row at the bottom of its cells has the whole text of it", async () => {
+  const row = (y: number, number: string, amount: string) => [put(number, 10, y), put(amount, 60, y)];
+  const texts = [
+    ...[put("The licence ends, and a", 140, 180), put("new one costs 2,357,180", 140, 168)],
+    ...[put("paid by the seller", 140, 156), put("The landlord agrees to", 140, 136), put("the sale", 140, 124)],
+  ];
+  const rows = [...row(156, "26", "71,464.00"), ...row(124, "27", "32,515.00"), ...row(110, "28", "92,036.00")];
+  expect(await linesOf(...rows, ...texts)).toEqual([
+    "26 | 71,464.00 | The licence ends, and a new one costs 2,357,180 paid by the seller",
+    "27 | 32,515.00 | The landlord agrees to the sale",
+    "28 | 92,036.00",
+  ]);
+});
+
 test("clauses in two languages stand beside each other, however high they are and however near to each other", async () => {
   const clause = (at: number, y: number, words: readonly string[], translated: readonly string[]) => [
     ...words.map((line, below) => put(line, 10, y - below * 12)),
@@ -1560,6 +1627,23 @@ test("a date or a case number at the right above two columns comes before them",
 
   const near = await linesOf(put("Case 4821", 320, 82), ...column(10), ...column(200));
   expect(near?.map((line) => line.trim()).filter(Boolean)).toEqual(["Case 4821", ...words, ...words]);
+
+  const centred = [put("Form 2024/12", 110, 82), put("Policy 594617", 205, 82)];
+  const policy = await linesOf(...centred, ...column(10), ...column(200));
+  expect(policy?.map((line) => line.trim().replace(/ +/g, " ")).filter(Boolean)).toEqual([
+    "Form 2024/12 Policy 594617",
+    ...words,
+    ...words,
+  ]);
+});
+
+test("short blanks of a date show, though they are as wide as the room in a justified line", async () => {
+  const blank = [put("起至", 10, 100), put("年", 50, 100), put("月", 70, 100), put("日止。", 90, 100)];
+  expect((await linesOf(...blank))?.map((line) => line.replace(/ +/g, " "))).toEqual(["起至 年 月 日止。"]);
+});
+
+test("a mark that a browser sets close to the quotation mark before it stays in its line", async () => {
+  expect(await linesOf(put("“仲裁”", 10, 100), put("。", 45, 100))).toEqual(["“仲裁”。"]);
 });
 
 test("signs at the same place in several lines of a text make no columns", async () => {

@@ -66,6 +66,8 @@ const MAX_PADDING = 0.6;
 
 /** Matches a part of the number of an account. Such numbers wrap. */
 const PART_OF_CODE = /\d{8}/;
+/** Matches the whole one, or that of a company. In a line of its own, it is no part of the name above it. */
+const WHOLE_CODE = /^(?=.*\d{4})[\dA-Z ]{12,}$/;
 /** Matches a date with the time below it. */
 const MOMENT = /^\d{4}([-/.])\d\d?\1\d\d?\n\d\d?:\d\d(?::\d\d)?$/;
 
@@ -78,15 +80,15 @@ export interface Grid {
    */
   readonly cells: readonly number[];
   /**
-   * The table has no lines between its rows. Then the lines of a cell are known to be one text, though nothing tells how
-   * wide the cell is, and so are the columns below each heading.
+   * The table has no lines between its rows. Then the lines of a cell are known to be one text, though nothing tells
+   * how wide the cell is, and so are the columns below each heading.
    */
   readonly isBare?: boolean;
 }
 
 /**
- * Replaces the runs inside each ruled table by a single run with the table's text. `words` are those that are known to be
- * whole.
+ * Replaces the runs inside each ruled table by a single run with the table's text. `words` are those that are known to
+ * be whole.
  */
 export function withTables(
   runs: readonly Run[],
@@ -165,8 +167,8 @@ function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { 
 }
 
 /**
- * Whether a table has lines around its headings, but none around its rows. An empty cell of these can only show when the
- * headings are written by their places as well.
+ * Whether a table has lines around its headings, but none around its rows. An empty cell of these can only show when
+ * the headings are written by their places as well.
  */
 function areHeadingsOnly(grid: Grid, runs: readonly Run[], free: readonly Run[]): boolean {
   const [left = 0, right = 0, bottom = 0] = [grid.xs[0], grid.xs.at(-1), grid.ys.at(-1)];
@@ -436,8 +438,8 @@ export function areFigures(lines: readonly Line[]): boolean {
 
 /**
  * Whether a row between two ruling lines holds several rows of cells, as in invoices. Whole numbers don't wrap, so
- * several lines of them are several rows. Texts are only when none of their lines wraps: clauses side by side have their
- * breaks at different places.
+ * several lines of them are several rows. Texts are only when none of their lines wraps: clauses side by side have
+ * their breaks at different places.
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
@@ -499,7 +501,9 @@ function withoutStretches(lines: readonly Line[]): readonly Line[] {
   });
 }
 
-/** Whether lines fill a narrow cell from side to side, all but the last one. The rows of a list would do so to its end. */
+/**
+ * Whether lines fill a narrow cell from side to side, all but the last one. The rows of a list would do so to its end.
+ */
 function areFlush(lines: readonly Line[]): boolean {
   const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
   const isFull = (line: Line) => line.left - left < line.size / 2 && right - line.right < line.size / 2;
@@ -517,7 +521,9 @@ function indentOf(lines: readonly Line[], edge: number): number {
   return Math.max(0, Math.min(...lines.map(({ left }) => left)) - edge - MAX_PADDING * size);
 }
 
-/** What the margins take beyond the usual. They stay the same for small print, which makes them wide beside its letters. */
+/**
+ * What the margins take beyond the usual. They stay the same for small print, which makes them wide beside its letters.
+ */
 export function extraMargins(lines: readonly Line[], margins: number): number {
   const size = Math.max(0, ...lines.map((line) => line.size));
   return Math.max(0, Math.min(margins, MAX_MARGINS) - (USUAL_MARGINS - TOLERANCE) * size);
@@ -544,15 +550,17 @@ function paragraphsOf(lines: readonly Line[], width: number, isMixed: boolean): 
   return starts.map((start, at) => sentenceOf(lines.slice(start, starts[at + 1]), width, isMixed)).join(" ↵ ");
 }
 
-/** Whether a table has no spaces between Chinese and other letters, as a rule. Then a line that ends there hides none. */
+/**
+ * Whether a table has no spaces between Chinese and other letters, as a rule. Then a line that ends there hides none.
+ */
 function areMixed(texts: readonly string[]): boolean {
   const countOf = (pattern: RegExp) => sumOf(texts.map((text) => text.match(pattern)?.length ?? 0));
   return countOf(MIXED) > countOf(MIXED_APART);
 }
 
 /**
- * Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended, and so do
- * the figures and Latin words in it where `isMixed` says so.
+ * Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended, and so
+ * do the figures and Latin words in it where `isMixed` says so.
  */
 export function sentenceOf(lines: readonly Line[], width: number, isMixed = false): string {
   return lines.reduce((text, line, at) => {
@@ -561,7 +569,10 @@ export function sentenceOf(lines: readonly Line[], width: number, isMixed = fals
     const [isAfterWide, isBeforeWide] = [isWide(text.at(-1) ?? ""), isWide(words)];
     const isTogether =
       (isAfterWide && isBeforeWide) ||
-      (isMixed && (isAfterWide || isBeforeWide) && before?.runs.at(-1)?.isBeforeSpace !== true);
+      (isMixed &&
+        (isAfterWide || isBeforeWide) &&
+        before?.runs.at(-1)?.isBeforeSpace !== true &&
+        !WHOLE_CODE.test(words));
     const isSpaceless = (isTogether && !isBreak(lines, at - 1, width)) || goesOnAsWord(text, words);
     return text + (at > 0 && !isSpaceless ? " " : "") + words;
   }, "");

@@ -1,6 +1,6 @@
 /**
- * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end the
- * line after 46,250,00. Likewise the numbers of accounts and identity cards.
+ * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end
+ * the line after 46,250,00. Likewise the numbers of accounts and identity cards.
  */
 import { endOf } from "./columns.ts";
 import { withWholeWords } from "./cutting.ts";
@@ -41,7 +41,10 @@ const GROUPS = /^\d{4}(?: \d{4})*$/;
 const END = /^[\dA-Z]+(?: \d+)*$/;
 const MIN_CODE = 12;
 const MIN_CUT_CODE = 10;
-/** In em: a digit, and how exactly the margins of a cell are known. Where a column is as wide as its numbers, none is cut. */
+/**
+ * In em: a digit, and how exactly the margins of a cell are known. Where a column is as wide as its numbers, none is
+ * cut.
+ */
 const DIGIT = 0.56;
 const TOLERANCE = 0.08;
 /** In em: the room that the next group would have needed. */
@@ -77,7 +80,8 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
       ((isFull || CUT.test(before)) && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
       (above && (known?.has(above) || endsInWord(before, above, line, room)));
     if (first && start && isOne) {
-      // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one leaves.
+      // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one
+      // leaves.
       const isLonger = first.right > start.right;
       const rest = isLonger ? others.map((run) => ({ ...run, baseline: start.baseline })) : others;
       written.splice(-1, 1, { ...start, text: before + after, right: Math.max(start.right, first.right) }, ...rest);
@@ -88,8 +92,8 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
 }
 
 /**
- * Puts the torn amounts together that stand in no known cell. The rest is drawn next. Only where amounts have two decimals,
- * one with a single one goes on.
+ * Puts the torn amounts together that stand in no known cell. The rest is drawn next. Only where amounts have two
+ * decimals, one with a single one goes on.
  */
 export function withWholeAmounts(runs: readonly Run[]): readonly Run[] {
   const sure = withRests(runs, false);

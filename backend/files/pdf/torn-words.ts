@@ -119,8 +119,8 @@ export function endsInKnownWords(lines: readonly Line[], room: number, words: Re
 }
 
 /**
- * `before` is the text that the line belongs to, as far as it is known to go on. `room` is what the cell has between its
- * margins.
+ * `before` is the text that the line belongs to, as far as it is known to go on. `room` is what the cell has between
+ * its margins.
  */
 export function endsInWord(before: string, line: Line, next: Line, room: number): boolean {
   const [last, first] = [line.runs.at(-1), next.runs[0]];

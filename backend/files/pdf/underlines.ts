@@ -1,7 +1,7 @@
 /**
- * Notes how far a text goes with the line below it and the spaces behind it. Contracts and forms have these in the blanks
- * of a sentence, which stand below each other and would else look like the room between two columns, or like a table with
- * ruling lines.
+ * Notes how far a text goes with the line below it and the spaces behind it. Contracts and forms have these in the
+ * blanks of a sentence, which stand below each other and would else look like the room between two columns, or like a
+ * table with ruling lines.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";

@@ -1,0 +1,64 @@
+/**
+ * Finds the rows with which a table without ruling lines goes on at the top of the next page. The columns are known
+ * from the page before. So a single row is enough, or the rest of one, and a column can be empty in all.
+ */
+import { gridAround } from "./bare-tables.ts";
+import { areInColumns, drawnRowsOf, extentOf, MAX_LEADING, nextCellsOf, orderOf } from "./drawn-rows.ts";
+import { cellsOf, type Line, linesOf, textOf } from "./lines.ts";
+import type { Run } from "./runs.ts";
+import type { Grid } from "./tables.ts";
+
+/** In em: between two rows. */
+const MAX_PITCH = 5;
+/** In points. */
+const NEAR = 1;
+
+/**
+ * `above` are the lines of the table on the page before, and `lines` those of the next one. Undefined if the program
+ * may draw line by line, and not cell by cell.
+ */
+export function nextRowsOf(table: Grid, above: readonly Line[], lines: readonly Line[]): Grid | undefined {
+  const isByCell = [above, lines].some((page) => nextCellsOf(page.flatMap(({ runs }) => runs)).length > 0);
+  if (!isByCell) return undefined;
+  const other = above[lines.findIndex((line, at) => textOf([line]) !== textOf(above.slice(at, at + 1)))];
+  if (!other) return undefined;
+  // The names of the columns are whole rows. The one below them may begin like the first row on the page before.
+  const [width, names] = [table.xs.length - 1, table.ys.findLastIndex((y) => y < other.baseline)];
+  const first = above.filter(({ baseline }) => baseline < (table.ys[names] ?? 0)).length;
+  const rows = rowsIn(table, above, lines.slice(first));
+  if (!rows || first === 0) return rows;
+  const lower = (lines[0]?.baseline ?? 0) - (above[0]?.baseline ?? 0);
+  return {
+    ...rows,
+    ys: [...table.ys.slice(0, names).map((y) => y + lower), ...rows.ys],
+    cells: [...table.cells.slice(0, names * width), ...rows.cells.map((cell) => cell + names * width)],
+  };
+}
+
+function rowsIn({ xs }: Grid, above: readonly Line[], lines: readonly Line[]): Grid | undefined {
+  const [, second = 0] = xs;
+  const isFirst = ({ left }: Run) => left < second;
+  const cells = above.flatMap(({ runs }) => cellsOf(runs).map(extentOf));
+  const isInside = ({ runs, baseline, size }: Line, at: number) => {
+    const distance = baseline - (lines[at - 1]?.baseline ?? baseline);
+    const isRow = runs.some(isFirst);
+    const end = (xs.at(-1) ?? 0) + (isRow ? size : NEAR);
+    return (
+      distance < (isRow ? MAX_PITCH : MAX_LEADING) * size &&
+      runs.every(
+        (run) => !run.isBlock && run.right < end && !xs.some((x) => run.left + NEAR < x && x < run.right - NEAR),
+      ) &&
+      areInColumns(cellsOf(runs).map(extentOf), cells)
+    );
+  };
+  const end = lines.findIndex((line, at) => !isInside(line, at));
+  const inside = lines.slice(0, end < 0 ? lines.length : end);
+  // What is drawn at the left after the last row is the text below the table.
+  const last = Math.max(...inside.flatMap(({ runs }) => runs.filter((run) => !isFirst(run)).map(orderOf)));
+  const texts = inside.filter(({ runs }) => runs.some((run) => orderOf(run) <= last)).flatMap(({ runs }) => runs);
+  const columnOf = ({ left, right }: Run) => xs.findLastIndex((x) => x < (left + right) / 2);
+  const columns = xs.slice(1).map((_, at) => linesOf(texts.filter((run) => columnOf(run) === at)));
+  const size = texts[0]?.size ?? 0;
+  const rows = texts.length > 0 ? drawnRowsOf(columns, size, true) : undefined;
+  return rows && gridAround(columns, rows, xs, size);
+}
