@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
-import { gridForTests } from "./scripts/grid-for-tests.ts";
+import { bundleForTests } from "./scripts/bundle-for-tests.ts";
 import { patchPackages } from "./scripts/patches.mjs";
 import { RUN_ENVIRONMENT, RUN_FOLDER } from "./scripts/run-folder.ts";
 import "./scripts/true-listings.ts";
@@ -10,9 +10,11 @@ await patchPackages();
 
 /**
  * Each of these test files runs in its own process. The packages of the grid extend each other's classes when they are
- * loaded, and tests with fake timers would also run what an earlier file has left.
+ * loaded, and tests with fake timers would also run what an earlier file has left. The package that reads PDFs replaces
+ * `JSON.stringify` by a function that takes 20 times as long.
  */
 const ALONE = [
+  "backend/files/pdf",
   "renderer/workbook",
   "xlsx-runtime/host",
   "xlsx-runtime/sidecar",
@@ -54,7 +56,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [gridForTests()],
+        plugins: [bundleForTests()],
         test: {
           ...common,
           name: "alone",

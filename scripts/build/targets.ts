@@ -15,6 +15,7 @@ import { loadNext } from "./load-next.ts";
 import { mediaTypes } from "./media-types.ts";
 import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
+import { UNBUNDLED } from "./unbundled.ts";
 import { workerPackages } from "./worker-packages.ts";
 
 /** The pages, with their folders. The entry is the folder's `index.html`, unless another file is given. */
@@ -29,16 +30,6 @@ export const PAGES = {
 };
 
 export const PAGE_FILES: Readonly<Record<string, string>> = { workbook: "xlsx-native.html" };
-
-/** Packages that look for WebAssembly or optional modules beside their own files, so they aren't bundled. */
-const UNBUNDLED = [
-  "@homebridge/dbus-native",
-  "@napi-rs/canvas",
-  "harfbuzzjs",
-  "node-sqlite3-wasm",
-  "pdfjs-dist",
-  "x11",
-];
 
 /** The version of the browser in which the pages run. */
 const BROWSER = "chrome120";
