@@ -72,6 +72,7 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           globalSetup: [common.globalSetup, "e2e/driver/build-first.ts"],
+          setupFiles: "e2e/driver/after-failures.ts",
           isolate: false,
           // Each step of a test has its own time limit. This one is for tests that hang elsewhere.
           testTimeout: 900_000,

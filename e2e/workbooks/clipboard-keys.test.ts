@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const STYLES = `<numFmts><numFmt numFmtId="200" formatCode="#,##0.00_);(#,##0.00)"/></numFmts><fonts><font/></fonts>
   <cellXfs><xf/><xf numFmtId="200" applyNumberFormat="1"/></cellXfs>`;

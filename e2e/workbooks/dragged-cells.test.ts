@@ -1,10 +1,8 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { columnLabel, parseCell } from "../../shared/workbook/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const ROWS = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*10+$A$1</f><v>11</v></c><c r="D1"><v>7</v></c></row>
   <row r="2"><c r="A2"><v>2</v></c></row><row r="3"><c r="A3"><v>3</v></c></row>`;

@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import type { ColumnSpan } from "../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 function looksOf(saved: OpenedWorkbook) {
   const { cells } = windowOf(saved);

@@ -1,11 +1,9 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openFilter, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { areaAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 

@@ -1,17 +1,10 @@
 /** These tests load the workbook's page without the rest of the program. Its host runs in this process. */
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
-import {
-  closeBrowser,
-  gridHasKeyboard,
-  openWorkbookPage,
-  type WorkbookPage,
-} from "../../renderer/workbook/testing/page.ts";
+import { gridHasKeyboard, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { chooseColumnChart } from "../driver/index.ts";
-
-afterAll(closeBrowser);
 
 const ROWS = 40_000;
 

@@ -1,17 +1,10 @@
 /** Tests with long lists, which the page processes in slices. The page's host runs in this process. */
 import type { Locator } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
-import {
-  closeBrowser,
-  gridHasKeyboard,
-  openWorkbookPage,
-  type WorkbookPage,
-} from "../../renderer/workbook/testing/page.ts";
+import { gridHasKeyboard, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const ROWS = 15_000;
 

@@ -1,9 +1,7 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const HEADINGS = { width: 46, height: 20 };
 

@@ -1,8 +1,6 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 const row = (at: number, region: string, units: number) =>

@@ -1,13 +1,11 @@
 import { createCanvas } from "@napi-rs/canvas";
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { printableHtml, workbookExportPdfRequestSchema } from "../../shared/workbook/index.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 /** Opens a page with the print version of the first sheet. */
 async function openPrinted(bytes: Uint8Array) {

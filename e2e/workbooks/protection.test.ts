@@ -1,11 +1,9 @@
 /** These tests load the workbook's page without the rest of the program. Its host runs in this process. */
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-
-afterAll(closeBrowser);
 
 const STYLES = mainXml(
   "styleSheet",

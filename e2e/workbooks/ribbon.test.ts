@@ -1,5 +1,5 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { deferred } from "../../shared/index.ts";
 import { onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -12,8 +12,6 @@ const row = (number: number, name: string, sum: number | string) =>
 const SALES = smallWorkbook([
   { name: "销售", rows: row(1, "姓名", "金额") + row(2, "张三", 120) + row(3, "李四", 455) + row(4, "王五", 98) },
 ]);
-
-afterAll(closeBrowser);
 
 test("what people do with the ribbon, the name box and the dialogs is in the saved file", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });

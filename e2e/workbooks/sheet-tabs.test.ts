@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -13,8 +13,6 @@ const QUARTERS = smallWorkbook([
   { name: "二季度", rows: rowWith(22) },
   { name: "草稿", rows: rowWith(33) },
 ]);
-
-afterAll(closeBrowser);
 
 /**
  * The position of a tab, for clicks with the mouse itself: a locator's own clicks would wait between the click and the

@@ -1,5 +1,5 @@
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { expect, test } from "vitest";
+import { openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { compose, insertColumnChart } from "../driver/index.ts";
@@ -21,8 +21,6 @@ const PIXEL = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==",
   "base64",
 );
-
-afterAll(closeBrowser);
 
 test("charts, shapes, pictures and sparklines are put over the cells, follow them, and are saved", async () => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({

@@ -103,9 +103,9 @@ let origin: Promise<string> | undefined;
 let profile: string | undefined;
 
 /**
- * The features that Playwright switches off, and `BackgroundResourceFetch`, with which the browser compiles all scripts
- * anew although it has stored them compiled. The browser only uses the last list that it gets, so this one repeats
- * Playwright's.
+ * The features that Playwright switches off, and some more. With `BackgroundResourceFetch`, the browser compiles all
+ * scripts anew although it has stored them compiled. With three others, it loads pop-ups for its address bar. The browser
+ * only uses the last list that it gets, so this one repeats Playwright's.
  */
 const DISABLED_FEATURES = [
   "BackgroundResourceFetch",
@@ -121,9 +121,12 @@ const DISABLED_FEATURES = [
   "OptimizationHints",
   "PaintHolding",
   "PreconnectToSearch",
+  "PreloadTopChromeWebUI",
   "SuppressFullscreenFromUnfocusedView",
   "TcpPortRandomizationWin",
   "ThirdPartyStoragePartitioning",
+  "WebUIOmniboxAimPopup",
+  "WebUIOmniboxPopup",
   "msEdgeUpdateLaunchServicesPreferredVersion",
   "msForceBrowserSignIn",
 ];
@@ -251,7 +254,7 @@ export async function openFilter(page: Page, x: number, y: number): Promise<void
   }
 }
 
-/** For the end of the last test. */
+/** For benchmarks, and after a failure. Otherwise the browser ends with this process. */
 export async function closeBrowser(): Promise<void> {
   await (await opener)?.context().close();
   opener = undefined;
