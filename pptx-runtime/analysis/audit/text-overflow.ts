@@ -3,9 +3,9 @@ import { minOf, sumOf } from "../../../shared/index.ts";
 import type { PxRect, TextLayout } from "../../render/index.ts";
 import { lineText, loneLineEnd } from "../../render/portable.ts";
 import type { TextFrameBounds } from "../../text-fit/portable.ts";
-import { unwrappedLines } from "../reading/node-text.ts";
+import { unwrappedLines, wordsOf } from "../reading/node-text.ts";
 import { bottomOf, overshoots } from "../rectangles.ts";
-import { neighbours } from "../tally.ts";
+import { bestBy, neighbours } from "../tally.ts";
 import { EDGE_TOLERANCE_PX } from "./bounds.ts";
 import type { AuditEntry } from "./entries.ts";
 import { type AuditIssue, EDGES, normalIssue, pastEdges } from "./issue.ts";
@@ -17,6 +17,7 @@ const LETTERS = "\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}\\p{M}";
 /** The signs within a figure or beside it, as in "$18.4M" or "12,450". */
 const SIGNS = "\\p{Sc}.,:%‰°";
 const WORD = `[${LETTERS}${SIGNS}\\p{Nd}]*`;
+const WHOLE_WORD = new RegExp(WORD.replace("*", "+"), "gu");
 /** Matches a word or figure with the end of a line in it. */
 const BROKEN_WORD = new RegExp(
   `${WORD}(?:[${LETTERS}]\n[${LETTERS}]|\\p{Nd}\n[${LETTERS}${SIGNS}\\p{Nd}]|[${LETTERS}${SIGNS}]\n\\p{Nd})${WORD}`,
@@ -88,6 +89,17 @@ export function unbrokenScale(text: TextLayout, width: number): number {
     brokenWords(text).map((broken) => width / broken.width),
     1,
   );
+}
+
+/** The widest word of scripts with spaces, as far as its number of letters tells. */
+export function widestWord(text: TextLayout): { readonly word: string; readonly width: number } | undefined {
+  const words = wordsOf(text).flatMap((run) =>
+    Array.from(run.text.matchAll(WHOLE_WORD), ([word]) => ({
+      word,
+      width: (run.widthPx * word.length) / run.text.length,
+    })),
+  );
+  return bestBy(words, ({ width }) => width);
 }
 
 function brokenWords(text: TextLayout): { readonly word: string; readonly width: number }[] {

@@ -53,8 +53,8 @@ const MAX_GAP_PX = 32;
 const EDGE_SHARE = 0.25;
 /** A text comes no nearer to its card's upper and lower edge than to its sides, or than this. */
 const CARD_MARGIN_PX = 8;
-/** The default margin for single lines, relative to the width of the page. */
-const LINE_MARGIN = 0.04;
+/** The usual margin, relative to the page. */
+const MARGIN = 0.04;
 
 export function surroundings(slide: RenderSlide): Surroundings {
   const template = decorationLayers(slide).map((layer) => ({ ...layer, text: undefined }));
@@ -118,14 +118,13 @@ export function textRoom({ page, things }: Surroundings, id: string, frame: PxRe
   const others = things.filter((thing) => thing.id !== id);
   const ground = groundOf(others, core);
   const inTheWay = others.filter((thing) => !bears(thing, core));
-  const line = lineRoom(frame, page);
   const across = ground ? Math.max(0, Math.min(frame.x - ground.x, rightOf(ground) - rightOf(frame))) : 0;
   const down = ground
     ? Math.max(0, Math.min(frame.y - ground.y, bottomOf(ground) - bottomOf(frame), Math.max(across, CARD_MARGIN_PX)))
     : 0;
   const area = ground
     ? { x: ground.x + across, y: ground.y + down, w: ground.w - 2 * across, h: ground.h - 2 * down }
-    : { ...page, ...line };
+    : withinMargins(frame, page);
   const wideGap = Math.min(core.h, MAX_GAP_PX);
   const [from, to] = [core.y + EDGE_SHARE * core.h, bottomOf(core) - EDGE_SHARE * core.h];
   const level = inTheWay.filter((thing) => thing.y < to && bottomOf(thing) > from);
@@ -140,14 +139,13 @@ export function textRoom({ page, things }: Surroundings, id: string, frame: PxRe
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-/**
- * The horizontal space for a line that isn't wrapped. It ends at the margin, or at the frame if that is closer to the
- * edge of the page.
- */
-function lineRoom(frame: PxRect, page: PxRect): Pick<PxRect, "x" | "w"> {
-  const [left, right] = [frame.x - page.x, rightOf(page) - rightOf(frame)];
-  const margin = Math.max(0, Math.min(left, right, LINE_MARGIN * page.w));
-  return { x: page.x + margin, w: page.w - 2 * margin };
+/** The page without its margins. These are as wide as the usual ones, or as that of the frame if it is narrower. */
+function withinMargins(frame: PxRect, page: PxRect): PxRect {
+  const margin = (before: number, after: number, length: number) =>
+    Math.max(0, Math.min(before, after, MARGIN * length));
+  const across = margin(frame.x - page.x, rightOf(page) - rightOf(frame), page.w);
+  const down = margin(frame.y - page.y, bottomOf(page) - bottomOf(frame), page.h);
+  return { x: page.x + across, y: page.y + down, w: page.w - 2 * across, h: page.h - 2 * down };
 }
 
 /**

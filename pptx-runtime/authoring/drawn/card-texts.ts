@@ -10,7 +10,7 @@ import { ptToPx } from "../../render/portable.ts";
 import { largestFit } from "../designed/type-fit.ts";
 import { frameHeight } from "./fitted-texts.ts";
 import type { PageLook } from "./open-looks.ts";
-import { besideBullets, boxOf, directionOf, runsOf, textOf, withBullets } from "./sent-texts.ts";
+import { besideBullets, boxOf, directionOf, paragraphsOf, runsOf, textOf, withBullets } from "./sent-texts.ts";
 
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
@@ -90,9 +90,11 @@ function setAlike(
   // The text on cards with figures is mostly small notes.
   const ownPx = Math.round((figures ? undefined : house.cardPx) ?? runningPx);
   const isCentred = (plain ?? figures)?.[0]?.base.words?.looks[0]?.format.align === "center";
+  // A card whose heading is longer than its text looks like those beside it.
+  const hasHeadings = 2 * cards.filter(beginsWithHeading).length >= cards.length;
   const sizes = new Map<number, ReturnType<typeof setAt>>();
   const setAt = (px: number) => {
-    const set = cards.map((op) => inSizes(op, px, isCentred));
+    const set = cards.map((op) => inSizes(op, px, hasHeadings, isCentred));
     const heights = [...set, usualCard(px)].map((op) => frameHeight(op, box.w, padding));
     return { set, heights, height: ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heights, 0) };
   };
@@ -123,11 +125,19 @@ function inFrame(op: OpRecord, padding: number, top: number): OpRecord {
   };
 }
 
-function inSizes(sent: OpRecord, detailPx: number, isCentred: boolean): OpRecord {
+/** Tells whether a card's first paragraph is the only bold one, or shorter than another one. */
+function beginsWithHeading(card: OpRecord): boolean {
+  const [first, ...others] = paragraphsOf(card);
+  const isBold = (paragraph: Record<string, unknown>) => runsOf(paragraph).every(({ bold }) => bold === true);
+  const lengthOf = (paragraph: Record<string, unknown>) => textOf([paragraph]).length;
+  return (
+    first !== undefined && ((isBold(first) && !others.some(isBold)) || lengthOf(first) < maxOf(others.map(lengthOf), 0))
+  );
+}
+
+function inSizes(sent: OpRecord, detailPx: number, hasHeading: boolean, isCentred: boolean): OpRecord {
   const op = besideBullets(withBullets(sent));
   const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
-  const [first, ...others] = paragraphs.map((paragraph) => textOf([paragraph]).length);
-  const hasHeading = first !== undefined && first < maxOf(others, 0);
   const format = { ...directionOf(paragraphs), ...(isCentred && { align: "center" }) };
   return {
     ...op,

@@ -65,6 +65,7 @@ function readClassicChart(
   if (!chart) return undefined;
 
   if (ctx.chartStyleRels?.has(relId)) chart.hasStylePart = true;
+  if (ctx.chartThemeOverrides?.has(relId)) chart.hasOwnTheme = true;
   const drawing = ctx.chartUserShapes?.get(relId);
   if (!drawing) return { chart };
   ctx.weighFrame?.(markupWeight(drawing.xml));

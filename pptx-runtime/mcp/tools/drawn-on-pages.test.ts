@@ -164,6 +164,29 @@ test.each([
   expect(new Set(layoutOf(added!)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
 });
 
+test("a card whose heading is longer than its text has it in the size of the other headings", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const texts = [
+    ["Plan", "What comes of it"],
+    ["Find tutors for first-year students", "By June"],
+    ["Sell", "In all regions"],
+  ];
+  const row = texts.map((lines, at) => ({
+    op: "addElement",
+    kind: "rect",
+    offset: { x: 220 + 340 * at, y: 180, cx: 320, cy: 300 },
+    paragraphs: lines.map((text) => ({ runs: [{ text }] })),
+  }));
+  await agent.call("append_slide", { ops: [title("Steps"), ...row] });
+  const looks = snapshot()
+    .slides.at(-1)!
+    .nodes.slice(-3)
+    .map((node) => layoutOf(node)!.lines.flatMap(({ runs: [letter] }) => letter ?? []))
+    .map((letters) => [letters[0], letters.at(-1)].map((letter) => [letter?.fontSizePx, letter?.bold]));
+  expect(looks).toEqual([looks[0], looks[0], looks[0]]);
+  expect(looks[0]![0]).not.toEqual(looks[0]![1]);
+});
+
 test("a list on a card begins at the left, also where the deck's cards are centred", async () => {
   const card = (id: number, x: number) =>
     shapeXml({

@@ -28,6 +28,20 @@ test("a batch is rehearsed, rejected whole, or applied in part", async () => {
   expect(json).not.toHaveProperty("layoutAudit");
 });
 
+test.each([
+  ["with room below", 100, undefined],
+  ["at the end of the page", 660, /Text not as large as asked: e_2\W+Without rent\W+is set at \d+px \(before: 32px\)/],
+])("the answer to a wish for larger type tells what a text %s got of it", async (_, y, expected) => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="2400"/><a:t>Without rent</a:t></a:r></a:p>';
+  const { agent } = await agentOn(
+    buildDeck({ slides: [shapeXml({ id: 2, box: px(60, y, 400, 50), paragraphs, bodyPr: "<a:bodyPr/>" })] }),
+  );
+  const ops = [{ op: "setFont", target: { slide: 0, el: "e_2" }, font: { fontSizePt: 48 } }];
+  const { text } = await agent.call("apply_ops", { ops });
+  if (expected) expect(text).toMatch(expected);
+  else expect(text).not.toContain("as asked");
+});
+
 test("a text is reworded under each id that it has had", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const ids = () =>

@@ -9,4 +9,4 @@ export { heightMatters, layoutText } from "./layout-text.ts";
 export type { InkBounds, StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";
 export { paragraphLabels } from "./paragraph/bullets.ts";
 export { unbreakablePieces } from "./paragraph/kinsoku.ts";
-export { MIN_AUTOFIT_FONT_SCALE } from "./run-style.ts";
+export { DEFAULT_SIZE_PT, MIN_AUTOFIT_FONT_SCALE } from "./run-style.ts";

@@ -5,7 +5,7 @@ import { ptToPx } from "../tree/index.ts";
 import type { TextRunStyle } from "./metrics.ts";
 
 export const DEFAULT_FONT = "Arial";
-const DEFAULT_SIZE_PT = 18;
+export const DEFAULT_SIZE_PT = 18;
 export const MIN_AUTOFIT_FONT_SCALE = 0.7;
 const DEFAULT_KERN_FROM_PT = 12;
 

@@ -103,7 +103,7 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
     patch,
   );
   const ownColors = isPie(currentKind) && !isPie(kind) ? colorsOfSlices(data) : data.seriesColors;
-  const seriesColors = patch.colorScheme ?? (ownColors.every(Boolean) ? ownColors : []);
+  const seriesColors = patch.colorScheme ?? (ownColors.some(Boolean) ? besideAutomatic(ownColors, chart) : []);
   const staysHorizontal =
     !patch.kind && chart.kind === "bar" && chart.barDir === "bar" && currentKind !== "comboBarLine";
   const barDir = patch.barDir ?? (staysHorizontal ? "bar" : undefined);
@@ -118,6 +118,13 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
     ...mergedTextStyle(chart, patch),
     ...keptLooks({ ...chart, ...keptAxes(chart, kind, barDir) }, kind, patch),
   });
+}
+
+/** The colours of the series, where those that name none get theirs from the chart's theme. */
+function besideAutomatic(colors: readonly (string | undefined)[], { series, themePalette = [] }: ChartModel) {
+  return colors.map(
+    (color, index) => color ?? themePalette[(series[index]?.paletteIdx ?? index) % themePalette.length],
+  );
 }
 
 const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];

@@ -124,6 +124,8 @@ export interface ChartModel
 
   /** Whether the chart part has a chart style part. */
   hasStylePart?: true;
+  /** Whether the chart has a theme beside the slide's, as charts have that were pasted with their original format. */
+  hasOwnTheme?: true;
 }
 
 export interface ChartMarkerLook {

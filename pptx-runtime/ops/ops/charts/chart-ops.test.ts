@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { relsPathFor } from "../../../../ooxml/index.ts";
+import { DRAWING_NS, RELATIONSHIP_NS, relsPathFor } from "../../../../ooxml/index.ts";
 import type { ChartElement, OpenedPptx } from "../../../file/index.ts";
 import { groupXml, shapeXml, solidFillXml, THEME_COLORS, unzipParts, zipParts } from "../../../testing/index.ts";
 import { expandMarks } from "../../portable.ts";
@@ -343,6 +343,31 @@ describe("setChart", () => {
     expect(await slices({})).toEqual(["#C00000", "#1F77B4", "#CE3838"]);
     expect((await slices({ pointColors: { 0: { 1: "#00FF00" } } }))?.filter(Boolean)).toEqual(["#00FF00"]);
     expect(await slices({ colorScheme: ["#111111", "#222222"] })).toEqual(["#111111", "#222222", "#111111"]);
+  });
+
+  it("leaves a chart that was pasted with its own theme in that theme's colours", async () => {
+    const accents = ["112233", "445566", "778899", "AA1111", "11AA11", "1111AA"];
+    const scheme = accents
+      .map((rgb, at) => `<a:accent${at + 1}><a:srgbClr val="${rgb}"/></a:accent${at + 1}>`)
+      .join("");
+    const rels = relsPathFor(CHART);
+    const parts = Object.fromEntries(unzipParts(await chartDeck(CHART, colorless)));
+    const link = `<Relationship Id="own" Type="${RELATIONSHIP_NS}/themeOverride" Target="../theme/themeOverride1.xml"/></Relationships>`;
+    const pasted = zipParts({
+      ...parts,
+      [rels]: Buffer.from(parts[rels]!).toString().replace("</Relationships>", link),
+      "ppt/theme/themeOverride1.xml": `<a:themeOverride xmlns:a="${DRAWING_NS}"><a:clrScheme name="">${scheme}</a:clrScheme></a:themeOverride>`,
+    });
+    expect(seriesColors(await chartAfter(pasted, setChart({ kind: "line" })))).toEqual(["#112233", "#445566"]);
+  });
+
+  it("leaves a series without a colour in that of the theme when the chart becomes another kind", async () => {
+    const bare = await chartDeck(CHART, (xml) => {
+      const second = xml.lastIndexOf("<c:ser>");
+      return xml.slice(0, second) + colorless(xml.slice(second));
+    });
+    const [, automatic] = (await chartAfter(bare, setChart({ title: "New" }))).themePalette!;
+    expect(seriesColors(await chartAfter(bare, setChart({ kind: "line" })))).toEqual(["#C00000", automatic]);
   });
 
   it("takes gaps in lists, index keys with leading zeros and a gap width beyond the format's", async () => {

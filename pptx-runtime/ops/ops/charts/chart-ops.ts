@@ -164,7 +164,10 @@ function withXValues(patch: ChartPatch, { series }: ChartModel): ChartPatch {
   );
 }
 
-/** The looks of a new chart on this slide, for a chart without colours of its own. */
+/**
+ * The looks of a new chart on this slide, for a chart without colours of its own. A chart with a theme of its own keeps
+ * the colours that it takes from there.
+ */
 function fallbackStyles(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
   const ownTextColor = chart.defaultTextColor ?? chart.catAxis?.labelColor ?? chart.legendColor;
   const textColor = ownTextColor ? undefined : chartTextColorFor(opened, index);
@@ -172,7 +175,7 @@ function fallbackStyles(opened: OpenedPptx, index: number, chart: ChartModel, pa
 
   const { kind = chart.kind, categories = chart.categories, series = chart.series } = patch;
   const data = patch.switchRowCol ? { categories: series, series: categories } : { categories, series };
-  const marks = chartMarksFor(opened, index, { kind, ...data });
+  const marks = chartMarksFor(opened, index, { kind, ...data }, chart.hasOwnTheme && chart.themePalette);
   const pointColors = marks.pointColors && byIndex(marks.pointColors.map(byIndex));
   return compact({ textColor, colorScheme: marks.seriesColors, pointColors });
 }

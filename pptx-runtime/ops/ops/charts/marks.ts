@@ -36,9 +36,15 @@ interface ChartMarks {
   readonly pointColors?: string[][];
 }
 
-export function chartMarksFor(opened: OpenedPptx, slideIndex: number, chart: MarkRequest): ChartMarks {
+/** `ownPalette` has the colours of a chart that doesn't take those of its slide. */
+export function chartMarksFor(
+  opened: OpenedPptx,
+  slideIndex: number,
+  chart: MarkRequest,
+  ownPalette?: readonly string[],
+): ChartMarks {
   if (isNonEmptyList(chart.seriesColors) || isNonEmptyList(chart.pointColors)) return {};
-  const palette = chartMarkPalette(opened, slideIndex);
+  const palette = ownPalette ?? chartMarkPalette(opened, slideIndex);
   const seriesCount = Math.max(1, chart.series.length);
   if (!isOneOf(chart.kind, CATEGORY_MARKS)) return { seriesColors: expandMarks(palette, seriesCount) };
   const marks = expandMarks(palette, Math.max(1, chart.categories.length));

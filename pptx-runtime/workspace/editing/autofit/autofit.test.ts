@@ -316,6 +316,20 @@ test("a title with an empty line below its words isn't set smaller for that line
   expect(drawnTexts(workspace.querySnapshot(token).slides[0]!)[0]!.scale).toBe(1);
 });
 
+test.each<[string, Box, number]>([
+  ["takes a second line", [0, 0, 7000000, 2000000], 48],
+  ["doesn't get smaller where its frame was full", [0, 0, 4000000, 910000], 40],
+])("a title to which an agent gives larger type %s", async (_, box, size) => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="3000"/><a:t>Summary: two decisions left to take</a:t></a:r></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box, paragraphs });
+  const { workspace, token, revision } = await withSlide(title);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const font = { op: "setFont", target: { slide: 0, el: "e_2" }, font: { fontSizePt: 36 } };
+  await workspace.mutateBatch(accessToken, { commands: [font], expectedRevision: revision() });
+  const [node] = workspace.querySnapshot(token).slides[0]!.nodes as ShapeRenderNode[];
+  expect(node!.text!.lines[0]!.runs[0]!.fontSizePx).toBeCloseTo(size, 0);
+});
+
 test("the panel behind one paragraph keeps its margins when an agent shortens that paragraph", async () => {
   const paragraphs = [LONG, "And more"].map((text) => `<a:p><a:r><a:rPr sz="2000"/><a:t>${text}</a:t></a:r></a:p>`);
   const box: Box = [0, 0, 3000000, 5000000];
@@ -540,6 +554,47 @@ test("an agent's words stay on their card, break no word, and are of one size wi
   expect(onCard!.end).toBeLessThan(1100000 / EMU_PER_PX);
   expect(long).toMatchObject({ lines: 1, scale: expect.toSatisfy((scale) => scale < 1) });
   expect(short!.scale).toBe(long!.scale);
+});
+
+test("a row of boxes keeps one size where an agent writes a long word into one, and gets it back with a short one", async () => {
+  const outline = `<a:ln>${solidFillXml("1F4E79")}</a:ln>`;
+  const boxes = [1900000, 1600000, 2400000].map((width, at) =>
+    shapeXml({ id: 2 + at, box: [at * 2500000, 0, width, 900000], text: "Shops", properties: outline }),
+  );
+  // A text of the same size in another place.
+  const { workspace, token, revision } = await withSlide(
+    ...boxes,
+    shapeXml({ id: 9, box: [0, 2000000, 9000000, 900000], text: "Below" }),
+  );
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const scalesWith = async (words: string) => {
+    await workspace.mutateBatch(accessToken, { commands: [retype(0, words, "e_3")], expectedRevision: revision() });
+    return drawnTexts(workspace.querySnapshot(token).slides[0]!).map(({ scale }) => scale);
+  };
+  const [scale, ...others] = await scalesWith("Apprenticeships");
+  expect(scale).toBeLessThan(1);
+  expect(others).toEqual([scale, scale, 1]);
+  expect(await scalesWith("Markets")).toEqual([1, 1, 1, 1]);
+});
+
+test.each<[string, Box, readonly string[], [px: number, growth: number]]>([
+  ["takes the room below", [0, 0, 3000000, 700000], [], [32, 1]],
+  ["gets as large as fits above a line", [0, 0, 3000000, 480000], [rule], [23, 1]],
+  ["that was too long already doesn't end smaller", [0, 6500000, 3000000, 100000], [], [16, 0]],
+])("a text to which an agent gives larger type %s", async (_, box, others, expected) => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="1200"/><a:t>Sales rose in all regions, as costs did</a:t></a:r></a:p>';
+  const properties = `<a:ln>${solidFillXml("1F4E79")}</a:ln>`;
+  const bodyPr = "<a:bodyPr><a:spAutoFit/></a:bodyPr>";
+  const { workspace, token, revision, height } = await withSlide(
+    shapeXml({ id: 2, box, paragraphs, properties, bodyPr }),
+    ...others,
+  );
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const font = { op: "setFont", target: { slide: 0, el: "e_2" }, font: { fontSizePt: 24 } };
+  await workspace.mutateBatch(accessToken, { commands: [font], expectedRevision: revision() });
+  const [node] = workspace.querySnapshot(token).slides[0]!.nodes as ShapeRenderNode[];
+  const px = Math.round(node!.text!.lines[0]!.runs[0]!.fontSizePx);
+  expect([px, Math.sign(height("e_2") - box[3])]).toEqual(expected);
 });
 
 test("figures on cards that an agent makes narrower stay whole, and of one size", async () => {

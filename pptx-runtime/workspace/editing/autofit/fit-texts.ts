@@ -14,13 +14,21 @@ import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { besidePicturesOps } from "./beside-pictures.ts";
 import { columnWidthOps, regroupedTables } from "./column-widths.ts";
-import { collectFittingTexts, type FittingText, isLevel, isUpright, targetOf, textNode } from "./fitting-texts.ts";
+import {
+  collectFittingTexts,
+  type FittingText,
+  isLevel,
+  isUpright,
+  targetOf,
+  textNode,
+  textsBeside,
+} from "./fitting-texts.ts";
 import { grownTables, lowerRowOps } from "./grown-tables.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
 import { mayHavePanels, panelOps } from "./panels-behind.ts";
 import { crampedOps, rewordedOps } from "./reworded-texts.ts";
-import { beginShrinkingOps, joinPeersOps, shrinkOps, willShrink, withoutShrinkage } from "./shrink-texts.ts";
+import { beginShrinkingOps, shrinkAlikeOps, shrinkOps, withoutShrinkage } from "./shrink-texts.ts";
 import { isWrappedTitle, titleOps } from "./title-lines.ts";
 import { typedBulletOps } from "./typed-bullets.ts";
 import { columnOps } from "./vertical-texts.ts";
@@ -103,13 +111,13 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     // In its new frame, the text may be too long again.
     if (take(keepClear)) take(keepClear);
     if (take(partFromPictures)) take(keepClear);
-    take(joinPeers);
-    if (take(keepWordsWhole)) take((changed) => joinedOps(changed.texts.filter(isLevel), changed));
+    take(keepWordsWhole);
     take(fitColumnWidths);
     take(fitTables);
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
-  take((changed) => fitFrames(changed, isRestyled, isByHand));
+  take((changed) => scaleTexts(changed, isRestyled, isByHand));
+  take((changed) => growFrames(changed, isRestyled));
   if (isByAgent) {
     take(fitTitles);
     take(keepPanels);
@@ -132,15 +140,6 @@ const keepPanels = forReworded((reworded, { slide, index, draw, drawBefore }) =>
   const upright = reworded.filter(isUpright);
   return upright.length > 0 && mayHavePanels(slide) ? panelOps(upright, slide, index, draw(), drawBefore()) : [];
 });
-
-function joinedOps(texts: readonly FittingText[], { slide, index, draw }: ChangedSlide): OpRecord[] {
-  const shrinking = texts.filter(({ element }) => willShrink(element));
-  if (shrinking.length === 0 || shrinking.length === texts.length) return [];
-  return joinPeersOps(texts, draw(withoutShrinkage(slide, shrinking)), index);
-}
-
-/** Shrinks texts that fit together with those beside them that don't, so that all keep the same size. */
-const joinPeers = forReworded(joinedOps);
 
 /** Shrinks texts whose frames have become too narrow for one of their words. */
 function keepWordsWhole({ index, texts, draw, drawBefore }: ChangedSlide): OpRecord[] {
@@ -219,26 +218,39 @@ function fitTitles({ slide, index, texts, earlier, draw, drawBefore }: ChangedSl
   return titles.length > 0 ? titleOps(titles, slide, index, draw, drawBefore) : [];
 }
 
-/** Enlarges frames that resize with their text, and scales texts that shrink to fit. */
-function fitFrames(
+/** Scales texts that shrink to fit. Those that an agent wrote keep the same size as the texts beside them. */
+function scaleTexts(
   { slide, index, texts, earlier, draw, drawBefore }: ChangedSlide,
   isRestyled: boolean,
   isByHand: boolean,
 ): OpRecord[] {
+  const shrinking = texts.filter((text) => needsShrinking(text, earlier));
+  if (shrinking.length === 0) return [];
+  if (isByHand) return shrinkOps(shrinking, draw(withoutShrinkage(slide, shrinking)), index);
+  const others = isRestyled
+    ? []
+    : [...texts.filter((text) => !shrinking.includes(text)), ...textsBeside(slide, texts)].filter(
+        (text) => isLevel(text) && !(text.isNew && text.element.text?.fontScale),
+      );
+  const scaled = others.filter(({ element }) => element.text?.autofit === "shrink");
+  const drawn = draw(withoutShrinkage(slide, [...shrinking, ...scaled]));
+  return shrinkAlikeOps(shrinking, others, drawn, index, drawBefore?.());
+}
+
+/** Enlarges frames that resize with their text. */
+function growFrames({ index, texts, draw, drawBefore }: ChangedSlide, isRestyled: boolean): OpRecord[] {
   // Ops can't reach elements in nested groups.
   const growing = texts.filter(({ element, groups }) => element.text?.autofit === "resize" && groups.length <= 1);
-  const shrinking = texts.filter((text) => needsShrinking(text, earlier));
-  if (growing.length + shrinking.length === 0) return [];
-  const drawn = draw(withoutShrinkage(slide, shrinking));
+  if (growing.length === 0) return [];
+  const drawn = draw();
   const growth = growthOps(growing, drawn, index);
-  const shrinkage = shrinkOps(shrinking, drawn, index, isByHand);
-  if (!isRestyled || growth.length === 0 || !drawBefore) return [...growth, ...shrinkage];
+  if (!isRestyled || growth.length === 0 || !drawBefore) return growth;
   // If a text already overflowed with its old font, its frame stays as it is, since other elements begin where it ends.
   const before = drawBefore();
   const fitted = growing.filter(
     (text) => !text.before || growthOps([{ ...text, element: text.before }], before, index).length === 0,
   );
-  return [...growthOps(fitted, drawn, index), ...shrinkage];
+  return growthOps(fitted, drawn, index);
 }
 
 /**

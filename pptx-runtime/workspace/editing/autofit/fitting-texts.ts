@@ -41,6 +41,10 @@ export function textNode({ nodes }: Pick<RenderSlide, "nodes">, id: string): Sha
   return undefined;
 }
 
+export function isPainted({ fill, stroke }: ShapeRenderNode): boolean {
+  return fill.kind !== "none" || stroke !== undefined;
+}
+
 /** Tells whether a text has lines and not columns, and isn't in a nested group, which ops can't reach. */
 export function isLevel({ element: { text }, groups }: FittingText): boolean {
   return !text?.vert && groups.length <= 1;
@@ -97,6 +101,17 @@ type Previous = SlideElement | typeof AMBIGUOUS | undefined;
 /** Collects a slide's texts in document order. `previous` is absent for a new slide. */
 export function collectFittingTexts(slide: SlideModel, previous: SlideModel | undefined): FittingText[] {
   return textsAmong(slide.elements, previous?.elements ?? [], { groups: [], groupChanged: false, isRescaled: false });
+}
+
+/** The texts of a slide that aren't in `changed`. */
+export function textsBeside({ elements }: SlideModel, changed: readonly FittingText[]): FittingText[] {
+  const ids = new Set(changed.map(({ element }) => element.id));
+  const textsIn = (element: SlideElement, groups: readonly GroupElement[]): FittingText[] => {
+    if (element.type === "group") return element.children.flatMap((child) => textsIn(child, [...groups, element]));
+    if (!isShapeElement(element) || !element.text || ids.has(element.id)) return [];
+    return [{ element, groups, textChanged: false, isNew: false, isResized: false, before: element }];
+  };
+  return elements.flatMap((element) => textsIn(element, []));
 }
 
 interface Surrounding {

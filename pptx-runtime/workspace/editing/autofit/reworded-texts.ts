@@ -18,9 +18,9 @@ import {
 import type { SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { PxRect, RenderSlide, ShapeRenderNode, TextLayout } from "../../../render/index.ts";
-import { type FittingText, isSquare, placingOp, textNode } from "./fitting-texts.ts";
+import { type FittingText, isPainted, isSquare, placingOp, textNode } from "./fitting-texts.ts";
 import { isOneLined, widened } from "./long-lines.ts";
-import { shrinking, shrinkingOp, willShrink, withoutShrinkage } from "./shrink-texts.ts";
+import { scaleBefore, shrinking, shrinkingOp, willShrink, withoutShrinkage } from "./shrink-texts.ts";
 
 /** The minimum overflow in px. A smaller one isn't visible. */
 const SPILL_PX = 4;
@@ -37,6 +37,8 @@ interface Reworded {
   readonly overruns: boolean;
   /** The text is shrunk already, and may find room at its full size. */
   readonly isSmaller: boolean;
+  /** The text kept its words and was given larger type. */
+  readonly isEnlarged: boolean;
 }
 
 /** The ops that make the new words of wrapping texts fit. Widened texts have to be checked once more. */
@@ -59,7 +61,7 @@ export function rewordedOps(
     ? draw(shrinking(slide, new Set(inTrouble.map(({ fitting: { element } }) => element.id))))
     : undefined;
   return inTrouble.flatMap((text) => {
-    const { fitting, node, old, around, core, overruns, isSmaller } = text;
+    const { fitting, node, old, around, core, overruns, isSmaller, isEnlarged } = text;
     const { element } = fitting;
     const placed = (place: Partial<PxRect>) => placingOp(fitting, slideIndex, drawn, node.box, place);
     const isFree = isSquare(fitting) && !element.placeholder && !isPainted(node);
@@ -67,11 +69,14 @@ export function rewordedOps(
       const place = widened(node, around, core);
       if (place.w > node.box.w + MOVED_PX) return [placed(place)];
     }
+    const isResizing = element.text?.autofit === "resize";
     // The text doesn't even fit in the smallest readable size.
     const fitted = shrunk && textNode(shrunk, element.id);
-    if (element.text?.autofit === "resize" && (!fitted || spillOf(fitted) > SPILL_PX)) return [];
-    const place =
-      !isSquare(fitting) || isPainted(node) || !(overruns || isSmaller) ? node.box : heightened(text, isFree);
+    if (isResizing && !isEnlarged && (!fitted || spillOf(fitted) > SPILL_PX)) return [];
+    // Boxes only grow for larger type, and only those that always do. Others would no longer be in line.
+    const isOpen = isEnlarged && (isFree || (isResizing && isSquare(fitting)));
+    const mayMove = isOpen || (isSquare(fitting) && !isPainted(node) && (overruns || isSmaller));
+    const place = mayMove ? heightened(text, isFree || isOpen) : node.box;
     const isMoved = Math.abs(place.y - node.box.y) + Math.abs(place.h - node.box.h) > MOVED_PX;
     return [
       ...(isMoved ? [placed({ y: place.y, h: place.h })] : []),
@@ -113,9 +118,9 @@ function troubled(
     spillOf(node) > Math.max(0, spillOf(old)) + SPILL_PX;
   const isCutOff = cutOf(node, page) > cutOf(old, was) + MOVED_PX;
   const isSmaller = !hasEnd && (node.text?.fontScale ?? 1) < (old.text?.fontScale ?? 1);
-  return overruns || isOutgrown || isCutOff || isCramped(node, old) || isSmaller
-    ? { fitting, node, old, around, core, overruns, isSmaller }
-    : undefined;
+  if (!overruns && !isOutgrown && !isCutOff && !isCramped(node, old) && !isSmaller) return undefined;
+  const isEnlarged = scaleBefore(fitting, old.text) !== undefined;
+  return { fitting, node, old, around, core, overruns, isSmaller, isEnlarged };
 }
 
 /**
@@ -152,10 +157,6 @@ function touchesItsText(heading: ShapeRenderNode, { things }: Surroundings): boo
       frame.x < rightOf(box) &&
       rightOf(frame) > box.x,
   );
-}
-
-function isPainted({ fill, stroke }: ShapeRenderNode): boolean {
-  return fill.kind !== "none" || stroke !== undefined;
 }
 
 function isCramped(now: ShapeRenderNode, old: ShapeRenderNode): boolean {

@@ -1,10 +1,17 @@
 /** Calculates how far texts with shrink-to-fit have to shrink when the file has no scale for them. */
 import { compact, minOf } from "../../../../shared/index.ts";
-import { unbrokenScale } from "../../../analysis/index.ts";
-import type { ShapeElement, SlideElement, SlideModel } from "../../../file/index.ts";
+import { bestBy, tally, unbrokenScale } from "../../../analysis/index.ts";
+import { plainText, type ShapeElement, type SlideElement, type SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
-import { MIN_AUTOFIT_FONT_SCALE, type RenderBox, type RenderSlide, type TextLayout } from "../../../render/index.ts";
-import { type FittingText, targetOf, textNode } from "./fitting-texts.ts";
+import {
+  DEFAULT_SIZE_PT,
+  MIN_AUTOFIT_FONT_SCALE,
+  type RenderBox,
+  type RenderSlide,
+  type ShapeRenderNode,
+  type TextLayout,
+} from "../../../render/index.ts";
+import { type FittingText, isPainted, targetOf, textNode } from "./fitting-texts.ts";
 
 /** Scales are in hundredths, as in other programs. */
 const SCALE_STEPS = 100;
@@ -50,37 +57,56 @@ export function shrinkingOp(fitting: FittingText, slideIndex: number): OpRecord 
   return { op: "setTextBodyProps", target: targetOf(fitting, slideIndex), props: { autofit: "shrink" } };
 }
 
-/** Shrinks texts that an agent wrote, so that they break no word and keep the same size as their peers. */
-export function shrinkOps(
-  texts: readonly FittingText[],
-  slide: RenderSlide,
-  slideIndex: number,
-  isByHand: boolean,
-): OpRecord[] {
-  const laidOut = texts.flatMap((fitting) => laidOutText(fitting, slide, isByHand) ?? []);
-  return laidOut.flatMap((each) => {
-    const { element } = each.fitting;
-    const peers = isByHand ? [each] : laidOut.filter((other) => arePeers(each, other));
-    const { scale: fontScale, text } = peers.reduce((least, peer) => (peer.scale < least.scale ? peer : least), each);
-    const noted = element.text?.fontScale ?? 1;
-    // Other programs may shrink a text further than this layout does. Their scale stays while the text needs one.
-    if (fontScale === noted || (overflows(each.box.h, each.text) && noted < fontScale)) return [];
-    return compact({
-      op: "setTextBodyProps",
-      target: targetOf(each.fitting, slideIndex),
-      props: { autofit: "shrink" },
-      shrinkage: fontScale < 1 ? compact({ fontScale, lnSpcReduction: text.lnSpcReduction }) : undefined,
-    });
+/** Scales texts so that each fits by itself. */
+export function shrinkOps(texts: readonly FittingText[], slide: RenderSlide, slideIndex: number): OpRecord[] {
+  return texts.flatMap((fitting) => {
+    const node = textNode(slide, fitting.element.id);
+    return node?.text ? scalingOps(fitting, node.box, node.text, node.text, slideIndex) : [];
   });
 }
 
-/** Shrinks new texts that fit together with their peers that don't. */
-export function joinPeersOps(texts: readonly FittingText[], slide: RenderSlide, slideIndex: number): OpRecord[] {
-  const laidOut = texts.flatMap((fitting) => laidOutText(fitting, slide, false) ?? []);
-  const smaller = laidOut.filter(({ fitting, scale }) => willShrink(fitting.element) && scale < 1);
-  return laidOut
-    .filter((each) => !willShrink(each.fitting.element) && smaller.some((other) => arePeers(each, other)))
-    .map(({ fitting }) => shrinkingOp(fitting, slideIndex));
+/**
+ * Scales texts that an agent wrote so that they fit, break no word, and keep the same size as their peers. These may
+ * be among the `others` on the slide. A text that was given larger type ends no smaller than it was.
+ */
+export function shrinkAlikeOps(
+  texts: readonly FittingText[],
+  others: readonly FittingText[],
+  slide: RenderSlide,
+  slideIndex: number,
+  earlier: RenderSlide | undefined,
+): OpRecord[] {
+  const laidOut = (some: readonly FittingText[]) =>
+    some.flatMap((fitting) => laidOutText(fitting, slide, earlier) ?? []);
+  const leaders = laidOut(texts);
+  const followers = laidOut(others).filter((other) =>
+    leaders.some((each) => arePeers(each, other) && wereOfOneSize(each, other)),
+  );
+  const all = [...leaders, ...followers];
+  return all.flatMap((each) => {
+    const { fitting, node, text, old } = each;
+    const peers = all.filter((other) => other === each || arePeers(each, other));
+    const shared = bestBy(peers, ({ shrinkage }) => -shrinkage.fontScale)?.shrinkage ?? each.shrinkage;
+    const before = scaleBefore(fitting, old);
+    const isHeldBack = before !== undefined && (before > shared.fontScale || overflows(node.box.h, text));
+    const shrinkage = isHeldBack ? { fontScale: before, lnSpcReduction: old?.lnSpcReduction } : shared;
+    return scalingOps(fitting, node.box, text, shrinkage, slideIndex);
+  });
+}
+
+function scalingOps(
+  fitting: FittingText,
+  { h }: RenderBox,
+  text: TextLayout,
+  { fontScale, lnSpcReduction }: Shrinkage,
+  slideIndex: number,
+): OpRecord[] {
+  const noted = fitting.element.text?.fontScale ?? 1;
+  // Other programs may shrink a text further than this layout does. Their scale stays while the text needs one.
+  if (fontScale === noted || (overflows(h, text) && noted < fontScale)) return [];
+  const shrinkage = fontScale < 1 ? compact({ fontScale, lnSpcReduction }) : undefined;
+  const target = targetOf(fitting, slideIndex);
+  return [compact({ op: "setTextBodyProps", target, props: { autofit: "shrink" }, shrinkage })];
 }
 
 export function willShrink({ text }: ShapeElement): boolean {
@@ -88,19 +114,26 @@ export function willShrink({ text }: ShapeElement): boolean {
 }
 
 type Frame = Pick<RenderBox, "y" | "w" | "h">;
+type Shrinkage = Pick<TextLayout, "fontScale" | "lnSpcReduction">;
 
 interface LaidOut {
   readonly fitting: FittingText;
-  readonly box: RenderBox;
+  readonly node: ShapeRenderNode;
   readonly text: TextLayout;
-  readonly scale: number;
+  readonly shrinkage: Shrinkage;
+  /** The text before the edit. */
+  readonly old: TextLayout | undefined;
 }
 
-function laidOutText(fitting: FittingText, slide: RenderSlide, isByHand: boolean): LaidOut | undefined {
-  const node = textNode(slide, fitting.element.id);
+function laidOutText(fitting: FittingText, slide: RenderSlide, earlier: RenderSlide | undefined): LaidOut | undefined {
+  const { element, before } = fitting;
+  const node = textNode(slide, element.id);
   if (!node?.text) return undefined;
   const { box, text } = node;
-  return { fitting, box, text, scale: isByHand ? text.fontScale : unbrokenFontScale(box, text) };
+  const { lnSpcReduction } = text;
+  const fontScale = willShrink(element) ? unbrokenFontScale(box, text) : text.fontScale;
+  const old = earlier && before && textNode(earlier, before.id)?.text;
+  return { fitting, node, text, shrinkage: { fontScale, lnSpcReduction }, old };
 }
 
 /** The scale at which no word breaks, in the precision of the format. */
@@ -118,23 +151,52 @@ function unbrokenFontScale({ w }: RenderBox, text: TextLayout): number {
  * room. In a row, a frame may be as high as its own words need.
  */
 function arePeers(a: LaidOut, b: LaidOut): boolean {
-  const isNear = (one: number, other: number) => Math.abs(one - other) <= PEER_TOLERANCE_PX;
   const areAlike = (frame: Frame, other: Frame) =>
     (isNear(frame.h, other.h) || isNear(frame.y, other.y)) &&
     Math.abs(frame.w - other.w) <= Math.max(PEER_TOLERANCE_PX, PEER_WIDTH * Math.max(frame.w, other.w));
-  const hasPeerFrame = areAlike(a.box, b.box) || areAlike(earlierFrame(a), earlierFrame(b));
+  const areBoxesInRow = isPainted(a.node) && isPainted(b.node) && isNear(a.node.box.y, b.node.box.y);
+  const hasPeerFrame = areBoxesInRow || areAlike(a.node.box, b.node.box) || areAlike(earlierFrame(a), earlierFrame(b));
   return hasPeerFrame && isNear(fullSize(a), fullSize(b));
 }
 
-function earlierFrame({ box, fitting: { element, before, textChanged } }: LaidOut): Frame {
+/** Tells whether a text had the size of another one before the edit that changed that one. */
+function wereOfOneSize({ old }: LaidOut, other: LaidOut): boolean {
+  return !other.old || (old !== undefined && isNear(firstPx(old), firstPx(other.old)));
+}
+
+/**
+ * The scale at which a text that was given larger type, and kept its words, is as large as before. Undefined for other
+ * texts.
+ */
+export function scaleBefore({ element, before }: FittingText, old: TextLayout | undefined): number | undefined {
+  if (!before || !old || plainText(element) !== plainText(before)) return undefined;
+  const [now, was] = [mainSize(element), mainSize(before)];
+  return now > was ? Math.ceil((SCALE_STEPS * was * old.fontScale) / now) / SCALE_STEPS : undefined;
+}
+
+function earlierFrame({ node: { box }, fitting: { element, before, textChanged } }: LaidOut): Frame {
   if (!textChanged || !before) return box;
   const [{ offset: now }, { offset: was }] = [element.transform, before.transform];
   const pxPerEmu = now.cy > 0 ? box.h / now.cy : 0;
   return { y: box.y + (was.y - now.y) * pxPerEmu, w: (box.w * was.cx) / now.cx, h: (box.h * was.cy) / now.cy };
 }
 
-function fullSize({ text: { lines, fontScale } }: LaidOut): number {
-  return (lines[0]?.runs[0]?.fontSizePx ?? 0) / fontScale;
+function fullSize({ text }: LaidOut): number {
+  return firstPx(text) / text.fontScale;
+}
+
+function isNear(one: number, other: number): boolean {
+  return Math.abs(one - other) <= PEER_TOLERANCE_PX;
+}
+
+function firstPx({ lines }: TextLayout): number {
+  return lines[0]?.runs[0]?.fontSizePx ?? 0;
+}
+
+/** The full size of most letters. */
+function mainSize({ text }: ShapeElement): number {
+  const runs = text?.paragraphs.flatMap((paragraph) => paragraph.runs) ?? [];
+  return tally(runs.map((run) => [run.fontSize ?? DEFAULT_SIZE_PT, run.text.length]))[0]?.[0] ?? 0;
 }
 
 function overflows(

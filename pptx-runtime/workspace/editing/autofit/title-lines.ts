@@ -9,7 +9,7 @@ import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode, TextLayout } from "../../../render/index.ts";
 import { isBlank } from "../../../render/portable.ts";
 import { type FittingText, isUpright, targetOf, textNode } from "./fitting-texts.ts";
-import { shrinking } from "./shrink-texts.ts";
+import { scaleBefore, shrinking } from "./shrink-texts.ts";
 
 /**
  * For titles that exceed their line by a word or two, which would then be alone on a second line. `least` is the
@@ -43,10 +43,12 @@ export function titleOps(
     const node = textNode(drawn, id);
     const inScale = (fontScale: number) => textNode(draw(shrinking(slide, new Set([id]), fontScale)), id);
     const earlier = before && textNode(before, id)?.text;
-    // If the title already had several lines, people prefer its size to a single line.
-    const isOnLines = earlier !== undefined && writtenLines(earlier).length > 1;
-    const fontScale = node && titleScale(node, inScale, isOnLines ? 1 : ON_ONE_LINE.least);
-    if (!fontScale) return [];
+    const least = scaleBefore(title, earlier);
+    // If the title already had several lines, or was given larger type, people prefer its size to a single line.
+    const isOnLines = least !== undefined || (earlier !== undefined && writtenLines(earlier).length > 1);
+    const fitted = node && titleScale(node, inScale, isOnLines ? 1 : ON_ONE_LINE.least);
+    if (!fitted) return [];
+    const fontScale = Math.max(fitted, least ?? 0);
     const target = targetOf(title, slideIndex);
     return { op: "setTextBodyProps", target, props: { autofit: "shrink" }, shrinkage: { fontScale } };
   });

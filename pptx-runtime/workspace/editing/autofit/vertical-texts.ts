@@ -4,7 +4,7 @@ import type { SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
 import { type FittingText, targetOf, textNode } from "./fitting-texts.ts";
-import { shrinking } from "./shrink-texts.ts";
+import { scaleBefore, shrinking } from "./shrink-texts.ts";
 
 const SPILL_PX = 4;
 /** The factor between two sizes to try. A column holds whole characters, so the number of columns falls in steps. */
@@ -26,10 +26,12 @@ export function columnOps(
     const { id, text } = fitting.element;
     const spillAt = (fontScale: number) => spillOf(textNode(draw(shrinking(slide, new Set([id]), fontScale)), id));
     const full = spillAt(1);
-    const least = Math.max(SPILL_PX, before ? spillOf(textNode(before, id)).px : 0);
+    const earlier = before && textNode(before, id);
+    const least = Math.max(SPILL_PX, earlier ? spillOf(earlier).px : 0);
     let scale = full.px <= least ? 1 : clamp(Math.sqrt(full.share), MIN_SCALE, 1);
     while (scale < 1 && scale > MIN_SCALE && spillAt(scale).px > SPILL_PX) scale *= STEP;
-    const fontScale = Math.floor(100 * Math.max(scale, MIN_SCALE)) / 100;
+    const fitted = Math.floor(100 * Math.max(scale, MIN_SCALE)) / 100;
+    const fontScale = Math.max(fitted, scaleBefore(fitting, earlier?.text) ?? 0);
     if (fontScale === (text?.fontScale ?? 1)) return [];
     const shrinkage = fontScale < 1 ? { fontScale } : undefined;
     return compact({
