@@ -93,6 +93,16 @@ test.each([
   expect(read(path(lineTo("x", 0), 'w="1" h="1"'), guides)?.path).toBe(`L ${expected} 0`);
 });
 
+test.each([
+  ["of its own", 'l="inner" t="t" r="r" b="400"', { l: 0.25, t: 0, r: 0, b: 0.2 }],
+  ["as large as the box", 'l="0" t="0" r="r" b="b"', undefined],
+  ["without a size", 'l="0" t="0" r="0" b="0"', undefined],
+])("a text rectangle %s", (_, sides, margins) => {
+  const guides = `<a:gdLst>${guide("inner", "*/ w 1 4")}</a:gdLst><a:rect ${sides}/>`;
+  const near = margins && Object.fromEntries(Object.entries(margins).map(([side, at]) => [side, expect.closeTo(at)]));
+  expect(read(path(lineTo(200, 0)), guides)?.textMargins).toEqual(near);
+});
+
 const OUTER = `${move(0, 0)}${lineTo(200, 0)}${lineTo(0, 200)}<a:close/>`;
 const INNER = `${move(20, 20)}${lineTo(80, 20)}<a:quadBezTo>${pt(60, 60)}${pt(20, 80)}</a:quadBezTo><a:close/>`;
 

@@ -1,7 +1,8 @@
 /** An `a:custGeom` as path strings in fractions of the element's box. */
 import { roundTo, unlessEmpty } from "../../../shared/index.ts";
 import type { XmlElement } from "../../xml/index.ts";
-import { evalGuides, type Guide } from "./guides.ts";
+import type { Sides } from "../sides.ts";
+import { evalGuides, type Guide, type TokenResolver } from "./guides.ts";
 import { withHolesReversed } from "./holes.ts";
 import { type PathCommand, toAbsCmds } from "./path-commands.ts";
 
@@ -19,6 +20,8 @@ export interface CustomGeometryModel {
   /** Faces of the filled area that look lit or shaded, as of a cube. Read only: no edit states them. */
   litPath?: string;
   shadedPath?: string;
+  /** The distances of the text from the sides of the box, as fractions of it. Read only, and absent if it fills the box. */
+  textMargins?: Sides;
 }
 
 const DECIMALS = 5;
@@ -74,7 +77,23 @@ export function parseCustGeom(
       geometry[name] = geometry[name] ? `${geometry[name]} ${text}` : text;
     }
   }
-  return unlessEmpty(geometry);
+  const textMargins = readTextMargins(custGeom.child("a:rect"), resolve, width, height);
+  return unlessEmpty(geometry) && { ...geometry, ...(textMargins && { textMargins }) };
+}
+
+/** Reads the rectangle of the text. Some programs write an empty one, which stands for the whole box. */
+function readTextMargins(
+  rect: XmlElement | undefined,
+  resolve: TokenResolver,
+  width: number,
+  height: number,
+): Sides | undefined {
+  if (!rect || width <= 0 || height <= 0) return undefined;
+  const [left, right] = [resolve(rect.attr("l")) / width, resolve(rect.attr("r")) / width];
+  const [top, bottom] = [resolve(rect.attr("t")) / height, resolve(rect.attr("b")) / height];
+  const margins = { l: left, t: top, r: 1 - right, b: 1 - bottom };
+  const fillsBox = Object.values(margins).every((margin) => Math.abs(margin) < 1 / SCALE);
+  return fillsBox || right <= left || bottom <= top ? undefined : margins;
 }
 
 function readGuides(custGeom: XmlElement): Guide[] {

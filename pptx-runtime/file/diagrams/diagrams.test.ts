@@ -101,7 +101,7 @@ describe("layoutDiagramFallback", () => {
     ["equation1", 5, "mathEqual"],
     ["process4", 6, "downArrowCallout"],
     ["vList6", 6, "rightArrow"],
-    ["pyramid1", 3, "trapezoid"],
+    ["pyramid1", 4, "trapezoid"],
     ["pyramid2", 4, "triangle"],
     ["PictureStrips", 3, "rect"],
     ["chevron2", 9, "chevron"],
@@ -151,6 +151,17 @@ describe("layoutDiagramFallback", () => {
     const sizeIn = (links: string) => layout(links, "process1")[0]!.text!.paragraphs[0]!.runs[0]!.fontSize!;
     expect(sizeIn("a b")).toBe(30);
     expect(sizeIn("some-very-long-word b c")).toBeLessThan(15);
+    expect(sizeIn("chemogenous b c")).toBeLessThan(sizeIn("fertilities b c"));
+  });
+
+  it("writes the tip of a pyramid beyond its edges", () => {
+    const [tip, text] = layout("a b", "pyramid1");
+    expect([tip!.presetGeometry, textOf(tip!), text!.presetGeometry, textOf(text!)]).toEqual([
+      "triangle",
+      undefined,
+      "rect",
+      "a",
+    ]);
   });
 
   it("fills a list as its items say", () => {

@@ -13,6 +13,9 @@ const DEFAULT_CAP_PT = 26;
 const AVERAGE_WIDTH_EM = 0.5;
 const WRAPPED_LINE_EM = 1.2;
 const FULL_WIDTH = /[\u1100-\u11FF\u2E80-\uA4CF\uAC00-\uD7AF\uF900-\uFAFF\uFF00-\uFF60]/gu;
+const LATIN = /[!-\u024F]/g;
+const NARROW = /[fijlrtI.,:;'!|]/g;
+const BOLD_WIDENING = 1.07;
 const MIN_SIZE_PT = 5;
 const MIN_SCALE = 0.15;
 const MAX_SIZE_PT = 30;
@@ -85,9 +88,10 @@ function fittingScale({ rect, prst = "rect", lines = [], insets = [INSET_Y_EMU, 
   };
   const fits = (scale: number) =>
     lines.reduce((sum, line) => sum + rowsAt(line, scale) * WRAPPED_LINE_EM * line.sizePt * scale, 0) <= height &&
-    lines.every(({ text, sizePt }) =>
-      text.split(/\s+/).every((word) => longestPieceEm(word) * sizePt * scale <= width),
-    );
+    lines.every(({ text, sizePt, bold, runs }) => {
+      const em = sizePt * scale * (bold || runs.some((run) => run.bold) ? BOLD_WIDENING : 1);
+      return text.split(/\s+/).every((word) => longestPieceEm(word) * em <= width);
+    });
   let scale = Math.min(...lines.map(({ lvl, sizePt }) => (lvl === 0 ? MAX_SIZE_PT : MAX_BULLET_SIZE_PT) / sizePt));
   while (scale > MIN_SCALE && !fits(scale)) scale *= 0.93;
   return scale;
@@ -100,7 +104,17 @@ function textWidthEm(text: string): number {
 
 /** The width of the longest part of a word that can't be broken. Breaks are possible between full-width characters. */
 function longestPieceEm(word: string): number {
-  return Math.max(...word.split(FULL_WIDTH).map((piece) => AVERAGE_WIDTH_EM * piece.length), 0);
+  return Math.max(...word.split(FULL_WIDTH).map(pieceWidthEm), 0);
+}
+
+/**
+ * With an average width, short words without narrow letters would break. The letters are counted a little wider than
+ * they are, since rounded corners take some of the room.
+ */
+function pieceWidthEm(piece: string): number {
+  const latin = piece.match(LATIN)?.length ?? 0;
+  const narrow = piece.match(NARROW)?.length ?? 0;
+  return AVERAGE_WIDTH_EM * (piece.length - latin) + 0.62 * (latin - narrow) + 0.32 * narrow;
 }
 
 export function plainLines(texts: readonly DiagramText[], sizePt: number, bold?: boolean): DiagramLine[] {

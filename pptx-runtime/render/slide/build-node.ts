@@ -1,5 +1,5 @@
 /** Builds the node of one element and everything in it. */
-import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
+import { type CustomGeometryModel, presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../shared/index.ts";
 import {
   type ChartElement,
@@ -191,12 +191,20 @@ function shapeFill(fill: FillModel | undefined, box: RenderBox, { viewport, medi
 
 /** The text's margins. Text is never mirrored, but the outline around it can be. */
 function textMargins(
-  { presetGeometry, adjust }: ShapeElement,
+  { presetGeometry, adjust, customGeometry }: ShapeElement,
   box: RenderBox,
   context: NodeContext,
 ): Sides | undefined {
-  const margins = presetTextMargins(presetGeometry, box, adjust);
+  const margins = customGeometry
+    ? customTextMargins(customGeometry, box)
+    : presetTextMargins(presetGeometry, box, adjust);
   return margins && isMirrored(box, context) ? { ...margins, l: margins.r, r: margins.l } : margins;
+}
+
+function customTextMargins({ textMargins }: CustomGeometryModel, { w, h }: RenderBox): Sides | undefined {
+  if (!textMargins) return undefined;
+  const { l, t, r, b } = textMargins;
+  return { l: l * w, t: t * h, r: r * w, b: b * h };
 }
 
 function isMirrored({ flipH, flipV }: RenderBox, context: NodeContext): boolean {

@@ -83,6 +83,18 @@ test("a group scales its children into its box and names them durably", async ()
   expect(group).not.toHaveProperty("durableAliases");
 });
 
+test.each([
+  [false, 60, 10],
+  [true, 10, 60],
+])("text stays in the rectangle of a freeform (mirrored: %s)", async (flipH, l, r) => {
+  const customGeometry = { path: "M 0 0 L 1 0 L 1 1 Z", textMargins: { l: 0.25, t: 0.5, r: 0, b: 0 } };
+  const transform = { offset: { x: 0, y: 0, cx: 200 * PX, cy: 100 * PX }, rot: 0, flipH, flipV: false };
+  const node = await nodeOf(shapeXml({ text: "a" }), { customGeometry, transform });
+  expect(node).toMatchObject({
+    text: { insets: { l: expect.closeTo(l, 0), t: expect.closeTo(55, 0), r: expect.closeTo(r, 0) } },
+  });
+});
+
 const BOX = { box: px(0, 0, 200, 100) };
 const FLIPPED = { offset: { x: 0, y: 0, cx: 200 * PX, cy: 100 * PX }, rot: 0, flipH: true, flipV: false };
 

@@ -258,9 +258,10 @@ describe("bullets", () => {
     ["Wingdings", "\uf000", "•"],
     ["Symbol", "\uf0b7", "•"],
     ["Symbol", "·", "•"],
-  ])("a bullet of the missing font %s is an ordinary character", (font, char, text) => {
+  ])("a bullet of the missing font %s is an ordinary character, as large beside Chinese text", (font, char, text) => {
     const metrics = { ...MONOSPACE, substituted: () => true };
-    const layout = lay([para("a", { bullet: { type: "char", char, font } })], {}, { metrics });
+    const chinese = { text: "中", eaFont: "Song", fontFamily: "Song" };
+    const layout = lay([para([chinese], { bullet: { type: "char", char, font } })], {}, { metrics });
     expect(runsOf(layout)[0]).toMatchObject({ text, fontFamily: "Arial" });
   });
 

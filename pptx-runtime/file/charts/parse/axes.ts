@@ -1,6 +1,6 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
-import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
+import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../model/index.ts";
 import { AXIS_TEXTS, lookFields } from "../../model/portable.ts";
 import { isOnAxis, type Plots, valueAxesOf } from "./plots.ts";
 import {
@@ -33,7 +33,12 @@ const TIME_UNITS = ["days", "months", "years"] as const;
 
 type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2" | "scatterAxes">;
 
-export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme): ChartAxes {
+export function readAxes(
+  plotArea: XmlElement,
+  plots: Plots,
+  series: readonly ChartSeriesModel[],
+  theme: MaybeTheme,
+): ChartAxes {
   const cartesian = plots.all.filter(({ kind }) => kind !== "scatter");
   const valueAxes = cartesian.length > 0 ? valueAxesOf(plotArea, cartesian) : plotArea.all("c:valAx");
   const valueAxisAt = (side: string) => valueAxes.find((axis) => val(axis, "c:axPos") === side) ?? valueAxes[0];
@@ -54,8 +59,16 @@ export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme):
   });
   return {
     catAxis: unlessEmpty(catAxis),
-    valAxis: parseAxis(values, theme),
-    valAxis2: parseAxis(plots.secondaryAxis, theme),
+    valAxis: parseValueAxis(
+      values,
+      theme,
+      series.find(({ secondaryAxis }) => !secondaryAxis),
+    ),
+    valAxis2: parseValueAxis(
+      plots.secondaryAxis,
+      theme,
+      series.find(({ secondaryAxis }) => secondaryAxis),
+    ),
     scatterAxes: unlessEmpty(readScatterAxes(plotArea, plots, valueAxes, theme)),
   };
 }
@@ -83,6 +96,18 @@ function timeUnit(axis: MaybeElement, name: string): ChartAxisModel["baseTimeUni
 export function categoryAxisOf(plotArea: XmlElement): MaybeElement {
   const axes = [...plotArea.all("c:catAx"), ...plotArea.all("c:dateAx")];
   return axes.find((axis) => !isOn(axis, "c:delete")) ?? axes[0];
+}
+
+/** Reads a value axis. If it follows the cells, its numbers have the format of the first series. */
+function parseValueAxis(
+  axis: MaybeElement,
+  theme: MaybeTheme,
+  first: ChartSeriesModel | undefined,
+): ChartAxisModel | undefined {
+  const isLinked = axis?.child("c:numFmt")?.flag("sourceLinked");
+  return unlessEmpty(
+    compact<ChartAxisModel>({ numFmt: isLinked ? first?.numFmt : undefined, ...parseAxis(axis, theme) }),
+  );
 }
 
 /** Reads an axis. Undefined if it has no settings that are part of the model. */

@@ -72,7 +72,7 @@ export function readChartSpace(
   const data = plots && readChartData(plots, theme, (owner) => markFillOf(owner, resolveFill));
   if (!plots || !data) return undefined;
 
-  const axes = readAxes(plotArea, plots, theme);
+  const axes = readAxes(plotArea, plots, data.series, theme);
   const { categories, categoryDates, categoryDateFormat, ...content } = data;
   const settings = readPlotSettings(plots.chosen, theme);
   const secondPlot = readSecondPlot(plots.chosen, data.series, theme);

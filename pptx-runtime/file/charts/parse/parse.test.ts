@@ -275,6 +275,15 @@ describe("parseChartXml", () => {
     expect([shown(0), shown(1)]).toEqual([["Mar 24"], ["3/15/2024"]]);
   });
 
+  it("shows the numbers of a value axis like its first series, if it follows the cells", () => {
+    const values = numbers("val", `<c:formatCode>0%</c:formatCode>${points(0.5)}`);
+    const formatOf = (linked: number, code: string) => {
+      const axis = `<c:valAx><c:numFmt formatCode="${code}" sourceLinked="${linked}"/></c:valAx>`;
+      return parse(plot("bar", series(values)) + axis)?.valAxis?.numFmt;
+    };
+    expect([formatOf(1, "General"), formatOf(0, "General"), formatOf(0, "0.0")]).toEqual(["0%", undefined, "0.0"]);
+  });
+
   it("keeps the lines of a title apart", () => {
     const run = (text: string) => `<a:r><a:t>${text}</a:t></a:r>`;
     const linesOf = (rich: string) =>

@@ -148,7 +148,7 @@ export function pyramid(diagram: Diagram): DiagramBox[] {
   const base = Math.min(0.62 * width, 1.05 * height);
   const h = height / roots.length;
   const sideInset = base / (2 * roots.length);
-  return eachRoot(diagram, (node, index, fill) => {
+  const steps = eachRoot(diagram, (node, index, fill) => {
     const w = (base * (index + 1)) / roots.length;
     const outline =
       index === 0
@@ -156,5 +156,12 @@ export function pyramid(diagram: Diagram): DiagramBox[] {
         : { prst: "trapezoid", adjust: { adj: (sideInset / Math.min(w, h)) * PERCENT_SCALE } };
     const lines = fittedTexts(node, h, 22);
     return { rect: [(width - w) / 2, index * h, w, h], ...outline, fill, textColor: DARK_TEXT, lines };
+  });
+  // The tip is too narrow for its text, which therefore extends beyond it.
+  return steps.flatMap((step) => {
+    if (step.prst !== "triangle") return [step];
+    const [x, y, w] = step.rect;
+    const text = { rect: [x, y + h / 3, w, (2 * h) / 3] as const, textColor: DARK_TEXT, lines: step.lines ?? [] };
+    return [{ ...step, lines: [] }, text];
   });
 }

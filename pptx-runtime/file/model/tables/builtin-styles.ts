@@ -44,8 +44,8 @@ const rowRules = (color: string, width?: number) => ({
 const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleModel>> = {
   themed1: ({ light, dark, main, hasAccent }) => ({
     wholeTbl: { textColor: dark },
-    ...emphasis,
     ...(hasAccent && {
+      ...emphasis,
       firstRow: heading(main, light),
       ...bands(mixColors(main, 0.4, light)),
       ...grid(main),

@@ -111,6 +111,14 @@ test.each([
   expect(fills(table)[0]).toBe(`${band} ${band} ${band}`);
 });
 
+test.each([
+  ["the plain style", "{2D5ABB26-0587-4C30-8999-92F81FD0307C}", false],
+  ["a themed style", "{3C2FFA5D-87B4-456A-9821-1D502468CF0F}", true],
+])("the first column in %s", async (_, styleId, bold) => {
+  const table = await readTable({ styleId, flags: 'firstCol="1"' });
+  expect(table.rows[0]?.[0]?.text?.paragraphs[0]?.runs[0]?.bold).toBe(bold);
+});
+
 test("a table's own ground outranks its style's", async () => {
   const styles = `<a:tblStyle styleId="{1}"><a:tblBg><a:fill>${solidFillXml("FF0000")}</a:fill></a:tblBg></a:tblStyle>`;
   const ground = (fill: string) => readTable({ styleId: "{1}", styles, ground: fill });

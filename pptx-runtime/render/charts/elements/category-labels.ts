@@ -43,8 +43,8 @@ const MAX_LINES = 5;
 const MAX_HEIGHT = 0.45;
 /** The minimum width of a line, in font sizes. With less, short names would be broken. */
 const MIN_LINE_WIDTH = 3;
-/** The minimum distance between rotated labels, perpendicular to their text, in font sizes. */
-const TURNED_PITCH = 1.1;
+/** The minimum distance between adjacent labels, perpendicular to their text, in font sizes. */
+export const LABEL_PITCH = 1.1;
 /** The minimum gap between horizontal labels, in font sizes. With less, adjacent ones look like a single text. */
 const LEVEL_GAP = 0.3;
 
@@ -64,7 +64,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
     const rise = Math.abs(Math.sin(rotationDeg * RADIANS_PER_DEGREE));
     const foot = size * Math.abs(Math.cos(rotationDeg * RADIANS_PER_DEGREE));
     const spread = slot * rise;
-    const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
+    const fitting = spread > 0 ? Math.ceil((LABEL_PITCH * size) / spread) : 1;
     const extent = Math.min(widest * rise + foot, MAX_HEIGHT * canvas.h);
     return {
       kind: "turned",

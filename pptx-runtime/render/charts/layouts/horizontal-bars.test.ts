@@ -58,6 +58,19 @@ it("names the groups of its categories beyond their own names, from the bottom u
   expect(node.axisLines).toContainEqual(expect.objectContaining({ y1: expect.closeTo(200), y2: expect.closeTo(200) }));
 });
 
+it.each([
+  ["that would lie on each other", {}, 11],
+  ["that the axis skips", { tickLblSkip: 30 }, 100],
+])("leaves out names %s, and keeps their bars", (_, catAxis, pitch) => {
+  const categories = Array.from({ length: 90 }, (_, at) => `Region ${at}`);
+  const node = draw([categories.map((_, at) => at + 1)], { barDir: "bar", plotLayout, categories, catAxis });
+  const names = node.labels.filter(({ text }) => text.startsWith("Region"));
+  expect(names[0]!.text).toBe("Region 0");
+  expect(names.slice(1).every(({ y }, at) => names[at]!.y - y >= pitch)).toBe(true);
+  expect(names.length).toBeGreaterThan(1);
+  expect(node.bars).toHaveLength(90);
+});
+
 it("leaves out numbers that would lie on each other, and keeps their gridlines", () => {
   const valAxis = { min: -20_000_000, max: 20_000_000, majorUnit: 1_000_000, gridColor: "#FF0000" };
   const node = draw([[1]], { barDir: "bar", plotLayout, valAxis });

@@ -24,6 +24,7 @@ import {
 } from "../elements/axes.ts";
 import { axisTitle, drawAxisTitles } from "../elements/axis-titles.ts";
 import { arrangeBars, drawBar, drawSeriesLines, MIN_BAR_LENGTH } from "../elements/bars.ts";
+import { LABEL_PITCH } from "../elements/category-labels.ts";
 import { dataLabel, labelBar } from "../elements/data-labels.ts";
 import { drawErrorBars } from "../elements/error-bars.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
@@ -233,13 +234,15 @@ function drawAxisLines(canvas: ChartCanvas, plot: BarPlot): void {
 function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight, categorySide }: BarPlot): void {
   const style = axisLabelStyle(canvas, canvas.model.catAxis);
   const lineHeight = LINE_HEIGHT * style.fontSizePx;
-  const maxLines = Math.max(Math.floor(slotHeight / lineHeight), 1);
+  const every = canvas.model.catAxis?.tickLblSkip ?? Math.ceil((LABEL_PITCH * style.fontSizePx) / slotHeight);
+  const maxLines = Math.max(Math.floor((every * slotHeight) / lineHeight), 1);
   // If the plot has a manual layout, the room beside it may be larger or smaller than usual.
   const onRight = categorySide.labels;
   const beside = (onRight ? canvas.w - rect.x - rect.w : rect.x) - CATEGORY_LABEL_GAP - canvas.margin;
   const room = Math.max(categoryLabelRoom(canvas), beside);
   const measure = (text: string) => canvas.measure(text, style);
   for (const [category, text] of canvas.model.categories.entries()) {
+    if (category % every !== 0) continue;
     const lines = shortened(wrapToWidth(text, room + 1, measure), maxLines, room, measure);
     for (const [index, line] of lines.entries()) {
       const y = slotTop(category) + slotHeight / 2 + (index - (lines.length - 1) / 2) * lineHeight;

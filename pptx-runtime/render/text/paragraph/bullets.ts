@@ -101,7 +101,7 @@ export function characterMark({ char, font = "" }: BulletModel, metrics: TextMet
   const code = text.charCodeAt(0);
   const address = code >= 0x20 && code <= 0xff ? SYMBOL_AREA_START + code : code;
   if (address >= SYMBOL_AREA_START && metrics.substituted?.(runStyle({ fontFamily: font }, 1, 1))) {
-    return { text: dingbatLikeness(font, text) ?? DEFAULT_BULLET };
+    return { text: dingbatLikeness(font, text) ?? DEFAULT_BULLET, fontFamily: DEFAULT_FONT };
   }
   return { text: address === code ? text : String.fromCharCode(address), fontFamily: font };
 }

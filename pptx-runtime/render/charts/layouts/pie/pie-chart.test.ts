@@ -64,6 +64,14 @@ it("keeps the labels of narrow slices off each other", () => {
   expect(Math.min(...gaps)).toBeGreaterThanOrEqual(10);
 });
 
+it("keeps the labels of the first and the last slice apart at the top", () => {
+  const labelLook = { pct: false, ser: false, cat: true, val: false, place: "outEnd" } as const;
+  const categories = ["The first name", "B", "C", "The last name"];
+  const node = draw([{ values: [1, 50, 50, 1], labelLook }], { kind: "pie", categories, dataLabels: true });
+  const [first, last] = [labelOf(node, "The first name"), labelOf(node, "The last name")];
+  expect(last.x + 5 * last.text.length).toBeLessThanOrEqual(first.x);
+});
+
 it("splits the rim of a tilted pie where a slice begins in front", () => {
   const node = draw([[1]], { kind: "pie", pseudo3D: true, firstSliceAngDeg: 100 });
   expect(node.paths!.map(({ fill }) => fill)).toEqual(["#31528d", "#31528d", "#4472C4"]);

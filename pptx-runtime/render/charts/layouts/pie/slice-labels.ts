@@ -92,7 +92,8 @@ function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width }: Slic
  * moves down.
  */
 function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
-  const placed = items.filter(({ label }) => !label.movedBy).map((item) => ({ ...item, ...besideRim(item, disc) }));
+  const automatic = items.filter(({ label }) => !label.movedBy).map((item) => ({ ...item, ...besideRim(item, disc) }));
+  const placed = automatic.map((item) => onItsHalf(item, automatic, disc));
   for (const item of items.filter(({ label }) => label.movedBy)) drawMovedLabel(canvas, item, disc);
   for (const half of [placed.filter(({ x }) => x < disc.cx), placed.filter(({ x }) => x >= disc.cx)]) {
     let free = Number.NEGATIVE_INFINITY;
@@ -107,6 +108,19 @@ function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc
       drawDataLabel(canvas, label, [middle > y ? moved : x, middle], "on");
     }
   }
+}
+
+type PlacedLabel = SliceLabel & { x: number; y: number };
+
+/** Moves a label aside if it would overlap one of the other half of the pie, as at the top between small slices. */
+function onItsHalf(item: PlacedLabel, all: readonly PlacedLabel[], { cx }: Disc): PlacedLabel {
+  const overlaps = ({ x, y, width, label }: PlacedLabel) =>
+    x < cx !== item.x < cx &&
+    Math.abs(x - item.x) < (width + item.width) / 2 &&
+    Math.abs(y - item.y) < (labelHeight(label) + labelHeight(item.label)) / 2;
+  if (!all.some(overlaps)) return item;
+  const aside = Math.max(Math.abs(item.x - cx), (item.width + OUTER_GAP * item.label.style.fontSizePx) / 2);
+  return { ...item, x: item.x < cx ? cx - aside : cx + aside };
 }
 
 /**
