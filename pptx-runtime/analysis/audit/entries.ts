@@ -85,7 +85,7 @@ export function collectEntries(
         label: labelOf(node, id, groupPath),
         groupPath,
         nodeIndex: entries.length,
-        isBackground: areaOf(layer) >= backgroundArea,
+        isBackground: node.type !== "table" && areaOf(layer) >= backgroundArea,
       });
       if (node.type === "group") walk(node.children, layer, [...groupPath, id]);
     }

@@ -3,6 +3,7 @@
  * tell a decorative frame from a panel that is meant for content.
  */
 import {
+  areaOf,
   type BlockRegion,
   bottomOf,
   largestFreeRegion,
@@ -16,8 +17,10 @@ import { CELLS, type Color, colorDistance, paintedCells } from "../habits/painte
 
 /** The greatest colour distance between neighbouring cells of one background, which may be a gradient. */
 const STEP = 32;
-/** The share of a region's cells that may have another background before the region is reduced. */
+/** The share of a region's cells that may have another background if avoiding them takes too much of the region. */
 const TOUCHED = 0.05;
+/** The share of the region that is enough to avoid even small drawings, such as a corner. */
+const AMPLE = 0.8;
 
 /**
  * Returns the part of a region that has one background, or the whole region if that part is too small, as on a
@@ -39,7 +42,7 @@ export function evenBackgroundRegion(
   const inside = Array.from(cells.keys()).filter(isInside);
   const ground = largestGround(cells, new Set(inside));
   const foreign = inside.filter((cell) => !ground.has(cell));
-  if (foreign.length <= TOUCHED * inside.length) return region;
+  if (foreign.length === 0) return region;
   const [w, h] = [slide.widthPx / columns, slide.heightPx / rows];
   const around = Array.from(cells.keys()).filter((cell) => !isInside(cell));
   // The obstacles are smaller than the cells, so that they don't touch neighbouring cells.
@@ -48,7 +51,8 @@ export function evenBackgroundRegion(
     return { x: (column + 0.25) * w, y: (row + 0.25) * h, w: w / 2, h: h / 2 };
   });
   const part = largestFreeRegion(slide, need, taken);
-  return part.w > 0 ? part : region;
+  const isWorthIt = foreign.length > TOUCHED * inside.length || areaOf(part) >= AMPLE * areaOf(region);
+  return part.w > 0 && isWorthIt ? part : region;
 }
 
 /** The largest connected group of cells in which each has nearly the same colour as its neighbour. */

@@ -13,6 +13,7 @@ import { deckCards } from "./card-models.ts";
 import { withCardTexts } from "./card-texts.ts";
 import { cardTextPx, nearestCardLook } from "./deck-cards.ts";
 import { inDeckChart } from "./deck-charts.ts";
+import { deckNote, isOpenNote } from "./deck-notes.ts";
 import { deckPoints, inDeckPoints } from "./deck-points.ts";
 import { inDeckTable } from "./deck-tables.ts";
 import { fittedTexts } from "./fitted-texts.ts";
@@ -53,6 +54,7 @@ export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRec
     cardLook: nearestCardLook(deck.slides, slideIndex),
     cards: deckCards(deck.slides, slideIndex),
     points: deckPoints(deck.slides, slideIndex),
+    note: deckNote(deck.slides, slideIndex, deck.fonts?.flat() ?? []),
   };
   const ground = ops.findLast(({ op, kind }) => op === "setBackground" && kind !== "graphics" && kind !== "reset");
   if (!ground) return house;
@@ -113,7 +115,7 @@ export function inDeckStyle(
   });
   const { sized, notices } = fittedTexts(
     // Texts that are set like the deck's keep its sizes.
-    drawn.flatMap((op) => (likeCards.get(inPlace(op))?.op.bodyPr ? [] : (looks.get(op) ?? op))),
+    drawn.flatMap((op) => (likeCards.get(inPlace(op))?.op.bodyPr || isOpenNote(op) ? [] : (looks.get(op) ?? op))),
     { ...sizes, bottom: bottomOf(room.area) },
     page,
   );

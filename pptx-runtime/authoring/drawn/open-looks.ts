@@ -5,11 +5,13 @@
 import { contrastRatio, luminance, mixColors } from "../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import { areaOf, centreInside, type HouseStyle, intersectionArea } from "../../analysis/index.ts";
+import { LINE_KINDS } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { hexAlpha } from "../../render/portable.ts";
 import type { DeckCards } from "./card-models.ts";
 import type { CardLook } from "./deck-cards.ts";
+import { type DeckNote, likeDeckNote } from "./deck-notes.ts";
 import type { DeckPoints } from "./deck-points.ts";
 import { boxesOf, boxOf, runsOf, textOf, withRunLooks } from "./sent-texts.ts";
 
@@ -21,6 +23,7 @@ export interface PageLook extends HouseStyle {
   readonly cardLook?: CardLook | undefined;
   readonly cards?: DeckCards;
   readonly points?: DeckPoints | undefined;
+  readonly note?: DeckNote | undefined;
   /**
    * Whether the page gets a background without a single known colour, such as a gradient. No contrast can be calculated
    * on it.
@@ -56,7 +59,8 @@ export function inOpenLooks(
   page: RenderSlide,
 ): OpRecord {
   if (op.op !== "addElement") return op;
-  return inReadableColors(withGround(op, below, above, house, page), below, house);
+  const noted = likeDeckNote(op, house.note, house.bodyPx);
+  return inReadableColors(withGround(noted, below, above, house, page), below, house);
 }
 
 /**
@@ -129,7 +133,7 @@ export function inReadableColors(op: OpRecord, below: readonly OpRecord[], house
     standsOut(color, READABLE) && (!takesWhite || (luminance(color ?? "") ?? 0) > level);
   // Lines need more contrast than tinted shapes. White is stored as a theme colour, and so changes together with the
   // background under another theme.
-  if (String(op.kind).startsWith("line")) return op.stroke || isRight(BLACK) ? op : { ...op, stroke: WHITE };
+  if (LINE_KINDS.has(String(op.kind))) return op.stroke || isRight(BLACK) ? op : { ...op, stroke: WHITE };
   const { color: own } = house.detail;
   const isOwnGround = ground === house.background && standsOut(own, SEEN);
   const ink = isOwnGround || isRight(own) ? own : takesWhite ? WHITE : isRight(house.ink) ? house.ink : BLACK;

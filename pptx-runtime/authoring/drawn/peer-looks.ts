@@ -15,6 +15,7 @@ import {
   rightOf,
   wordsOf,
 } from "../../analysis/index.ts";
+import { LINE_KINDS } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderNode, RenderSlide, TextLayout, TextLine } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -41,7 +42,7 @@ export const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
  * texts have anyway.
  */
 export function likePeers(op: OpRecord, page: RenderSlide, fonts: readonly (string | undefined)[]): OpRecord {
-  const box = op.op === "addElement" && !String(op.kind).startsWith("line") ? boxOf(op) : undefined;
+  const box = op.op === "addElement" && !LINE_KINDS.has(String(op.kind)) ? boxOf(op) : undefined;
   if (!box) return op;
   const isWritten = textOf(op.paragraphs).trim() !== "";
   const isAlike = ({ type, fill }: NodeInfo) =>

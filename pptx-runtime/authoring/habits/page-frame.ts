@@ -18,6 +18,7 @@ import {
 import { isFooterType } from "../../file/portable.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { lineText } from "../../render/portable.ts";
+import { chapterMenus } from "./chapter-menu.ts";
 import { sectionTags } from "./section-tags.ts";
 
 /**
@@ -75,7 +76,7 @@ export interface DeckFrame {
   readonly counts: ReadonlyMap<string, number>;
   /** The different texts of these elements, with their numbers. */
   readonly spelt: ReadonlyMap<string, ReadonlySet<string>>;
-  /** The tags of sections, and the groups that hold nothing else to read. */
+  /** What names a page's section: tags, groups that hold nothing else to read, and marks in a menu of chapters. */
   readonly tags: ReadonlySet<RenderNode>;
 }
 
@@ -102,15 +103,20 @@ function measuredFrame(slides: readonly RenderSlide[]): DeckFrame {
   return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts, spelt, tags: tagNodes(slides) };
 }
 
+/** The tags of sections with the groups around them, and the marks of the current chapter in menus. */
 function tagNodes(slides: readonly RenderSlide[]): ReadonlySet<RenderNode> {
   const tags = sectionTags(slides).flat();
+  const marks = chapterMenus(slides).flatMap((menu, at) => {
+    const index = slides[at] && nodeIndex(slides[at]);
+    return menu?.current.marks.map(({ id }) => index?.get(id)) ?? [];
+  });
   const nodes = tags.flatMap(({ slideIndex, info }) => {
     const slide = slides[slideIndex];
     const index = slide && nodeIndex(slide);
     const group = info.groupId === undefined ? undefined : index?.get(info.groupId);
     return [index?.get(info.id), group && wordsOf(group) === info.text.trim() ? group : undefined];
   });
-  return new Set(nodes.filter((node) => node !== undefined));
+  return new Set([...nodes, ...marks].filter((node) => node !== undefined));
 }
 
 /**
@@ -124,6 +130,10 @@ export function isDrawnFreely(slides: readonly RenderSlide[]): boolean {
 
 export function placeholderOf(node: RenderNode | undefined): string | undefined {
   return node && "placeholder" in node ? node.placeholder : undefined;
+}
+
+export function isSource(text: string): boolean {
+  return SOURCE.test(text.trim());
 }
 
 export function isFigure(text: string): boolean {
@@ -275,7 +285,7 @@ function isCard(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
 function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSlide, frame: DeckFrame): boolean {
   const { pageCount, isDrawnFreely: isDrawn, counts } = frame;
   if (isFooterType(placeholderOf(node)) || (node && frame.tags.has(node))) return true;
-  if (!node || !FIXTURE_TYPES.includes(node.type) || isVacant(node) || SOURCE.test(wordsOf(node))) return false;
+  if (!node || !FIXTURE_TYPES.includes(node.type) || isVacant(node) || isSource(wordsOf(node))) return false;
   if (isDrawn && (isFrame(info, slide) || (isAtMargin(info, slide) && PAGE_NUMBER.test(info.text.trim())))) return true;
   const atMargin = isAtMargin(info, slide) || isHeadingNumber(info, slide);
   // Figures in the same position on several pages are content, since each page has its own.

@@ -80,7 +80,7 @@ export function planNewPage(
     ? { shaped: filled, shaping: [] }
     : inDeckCorners(filled, slides, anchor);
   const ids = idsOf(texts, bare.places);
-  const sharedFrom = pageOfSection(slides, place) ?? titledLike?.slideIndex ?? anchor;
+  const sharedFrom = menu.like ?? pageOfSection(slides, place) ?? titledLike?.slideIndex ?? anchor;
   const ofOthers = ofThatPageAlone(deck, sharedFrom);
   const isEmptyChapter = bare.isOnlyTitle && !bare.isChapter && !chapter && opensChapter(title.trim());
   // A template's layout for chapters may have no footer, and a background on which the footer wouldn't be readable.

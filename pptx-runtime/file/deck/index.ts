@@ -82,4 +82,5 @@ export {
   type TemplateSlotSpec,
   validateTemplateFamily,
 } from "./themes/template-spec.ts";
+export { withTypeface } from "./themes/theme-fonts.ts";
 export { applyThemeToArchive, showThemeBackground, type ThemeSpec } from "./themes/theme-parts.ts";

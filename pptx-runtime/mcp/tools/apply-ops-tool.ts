@@ -31,7 +31,7 @@ setFont {font:{fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}}
 setFill {fill:"#RRGGBB"|"none"}
 setStroke {stroke:{color,width}|null}
 setTransform {box:{x,y,cx,cy},rotDeg?}
-addElement {kind:"textbox"|"rect"|"roundRect"|…,offset:{x,y,cx,cy},paragraphs?,fill?,stroke?}
+addElement {kind:"textbox"|"rect"|"roundRect"|…|"line"|"lineArrow"|"lineBent",offset:{x,y,cx,cy},paragraphs?,fill?,stroke?}
 addTable {rows,cols,offset,cells?:[[[{runs:[{text}]}]]]}
 addChart {kind:"bar"|"line"|"pie"|…,categories,series:[{name,values}],offset}
 setTableCell {row,col,paragraphs}

@@ -791,16 +791,21 @@ test("text that always stands beside a picture is the deck's running text, and h
   expect(body).toMatchObject({ x: 80, y: 180, w: 1120, fontSizePt: 20 });
 });
 
-test("a new page's menu tells its chapter, where that can be known", async () => {
+test.each([
+  ["the colours of its name", false],
+  ["a bar behind its name", true],
+])("a new page's menu sets its chapter off by %s, where that can be known", async (_, hasBars) => {
   const chapters = ["Market", "Staff", "Plans"];
   const item = (name: string, at: number, isCurrent: boolean) => {
-    const ink = solidFillXml(isCurrent ? "FFFFFF" : "888888");
+    const ink = solidFillXml(isCurrent || hasBars ? "FFFFFF" : "888888");
     const box = px(0, 160 + 60 * at, 120, 50);
-    const properties = solidFillXml(isCurrent ? "0B5FA5" : "EEEEEE");
-    return shapeXml({ id: 30 + at, box, properties, paragraphs: run(name, `sz="1200">${ink}`) });
+    const properties = hasBars ? "<a:noFill/>" : solidFillXml(isCurrent ? "0B5FA5" : "EEEEEE");
+    const bar = shapeXml({ id: 40, box: px(0, 165 + 60 * at, 130, 40), properties: solidFillXml("0B5FA5") });
+    const text = shapeXml({ id: 30 + at, box, properties, paragraphs: run(name, `sz="1200">${ink}`) });
+    return isCurrent && hasBars ? [bar, text] : [text];
   };
   const drawn = (chapter: number) => [
-    ...chapters.map((name, at) => item(name, at, at === chapter)),
+    ...chapters.flatMap((name, at) => item(name, at, at === chapter)),
     shapeXml({ id: 6, box: px(160, 40, 900, 60), paragraphs: run(`On ${chapters[chapter]}`, 'sz="2600">') }),
   ];
   const opening = shapeXml({ id: 2, box: px(100, 200, 900, 100), text: "Cover" });
@@ -809,8 +814,9 @@ test("a new page's menu tells its chapter, where that can be known", async () =>
   const setOff = async (insertAfterSlideId: string, title: string) => {
     const { json } = await agent.call("compose_slide", { insertAfterSlideId, ops: [named("@title", title)] });
     const infos = collectNodeInfos(snapshot().slides[json.slideIndex]!);
-    const current = infos.flatMap(({ fill, textColor, text }) =>
-      fill === "#0B5FA5" && textColor === "#FFFFFF" ? text : [],
+    const ground = infos.findIndex(({ fill }) => fill === "#0B5FA5");
+    const current = infos.flatMap(({ y, textColor, text }, at) =>
+      at >= ground && Math.abs(y - infos[ground]!.y) <= 5 && textColor === "#FFFFFF" && text ? text : [],
     );
     return [...current, json.notices?.length ?? 0];
   };

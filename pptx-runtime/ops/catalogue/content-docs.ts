@@ -87,7 +87,7 @@ export const CONTENT_DOCS = {
   },
   addElement: {
     group: "insert",
-    sig: `{kind:"textbox"|<preset geometry>,offset:{x,y,cx,cy},paragraphs?:[{runs:[{text,fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}],align?,level?,${BULLET},lineHeight?,spaceBefore?,spaceAfter?}],fill?:"#RRGGBB",stroke?:"#RRGGBB"|{color,width},bodyPr?:{wrap?:"square"|"none",anchor?:"t"|"ctr"|"b",insets?:{l,t,r,b}},customGeometry?:{path?,fillPath?,strokePath?}} — ${CANVAS_PX}; the anchor here is t/ctr/b, unlike setTextAnchor's top/middle/bottom; ${SPACING_ADVICE}, the older aliases lineHeight/spaceBefore/spaceAfter are still accepted and conflicting aliases are rejected; customGeometry needs kind:"freeform", and its ${PATH_ADVICE}`,
+    sig: `{kind:"textbox"|<preset geometry>|"line"|"lineArrow"|"lineArrowDouble"|"lineBent"|"lineCurved",offset:{x,y,cx,cy},paragraphs?:[{runs:[{text,fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}],align?,level?,${BULLET},lineHeight?,spaceBefore?,spaceAfter?}],fill?:"#RRGGBB",stroke?:"#RRGGBB"|{color,width},bodyPr?:{wrap?:"square"|"none",anchor?:"t"|"ctr"|"b",insets?:{l,t,r,b}},customGeometry?:{path?,fillPath?,strokePath?}} — ${CANVAS_PX}; the anchor here is t/ctr/b, unlike setTextAnchor's top/middle/bottom; ${SPACING_ADVICE}, the older aliases lineHeight/spaceBefore/spaceAfter are still accepted and conflicting aliases are rejected; customGeometry needs kind:"freeform", and its ${PATH_ADVICE}`,
     example: {
       kind: "textbox",
       offset: EXAMPLE_BOX,
@@ -133,7 +133,7 @@ export const CONTENT_DOCS = {
   tableMerge: { group: "table", sig: '{kind:"merge-right"|"merge-down"|"split",row,col}' },
   tableStructure: {
     group: "table",
-    sig: '{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?} — a table with merged cells has to be split first (tableMerge "split" at each merge), and its cells merged again afterwards, best in the same call',
+    sig: '{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?} — a table with merged cells has to be split first (tableMerge "split" at each merge), and its cells merged again afterwards, best in the same call; marks that are drawn on cells move with them, and are removed with their row or column',
   },
   setTableRowHeight: { group: "table", sig: "{row,h} — h in px" },
   setTableCellAnchor: { group: "table", sig: '{row,col,anchor:"top"|"middle"|"bottom"}' },

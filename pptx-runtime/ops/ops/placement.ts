@@ -1,7 +1,7 @@
 /**
  * The ops that move, resize, rotate and flip elements. Connectors that are attached to a top-level element follow it.
  */
-import { ANGLE_UNITS_PER_DEGREE, isOneOf, isRecord, ownGrowth } from "../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact, isOneOf, isRecord, ownGrowth } from "../../../shared/index.ts";
 import {
   type ConnectionEnd,
   connectorTransform,
@@ -106,6 +106,9 @@ function inChildSpace(group: GroupElement, box: EmuRect, rotDeg: number): EmuRec
   };
 }
 
+const LOOSE_NOTICE =
+  'The line was placed, but not attached: it is a shape. Only a line that is added with kind "line", "lineArrow", "lineBent" or "lineCurved" can be attached.';
+
 const setConnectorEndpointsOp = defineOp({
   name: "setConnectorEndpoints",
   scope: "slide",
@@ -125,9 +128,9 @@ const setConnectorEndpointsOp = defineOp({
     el.transform = connectorTransform(p1, p2);
     el.dirtyTransform = true;
     // A line that is drawn as a shape can't be attached to anything, and only gets the new frame.
-    if (start !== undefined || end !== undefined) setElementConnection(slide, el.id, { start, end });
+    const isLoose = (start !== undefined || end !== undefined) && !setElementConnection(slide, el.id, { start, end });
     if (isShapeElement(el)) followSides(slide, el);
-    return { before, after: { p1, p2 } };
+    return compact({ before, after: { p1, p2 }, notice: isLoose && (start || end) ? LOOSE_NOTICE : undefined });
   },
 });
 

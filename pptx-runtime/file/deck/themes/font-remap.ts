@@ -3,17 +3,17 @@
  * texts would not change with the theme.
  */
 import type { ThemeModel } from "../../../../ooxml/drawing/portable.ts";
-import { getAttr, removeAttr, setAttr } from "../../../../ooxml/index.ts";
+import { getAttr } from "../../../../ooxml/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
+import { isCjkFontFamily } from "../../patch/index.ts";
 import { slideInheritanceCtx } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
+import { withTypeface } from "./theme-fonts.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-const LATIN = /<a:latin\s[^>]*>/g;
+const FONT = /<a:(latin|ea)\s[^>]*>/g;
 const TITLE =
   /<p:sp>(?:(?!<\/p:sp>).)*<p:ph[^>]* type="(?:title|ctrTitle)".*?<\/p:sp>|<p:titleStyle>.*?<\/p:titleStyle>/gs;
-/** The attributes that describe the old font, and don't apply to the new one. */
-const DESCRIPTION = ["panose", "pitchFamily", "charset"];
 
 /**
  * Replaces fonts by references to the theme. Called while the deck still has its old theme. It works on the package:
@@ -27,20 +27,22 @@ export function linkThemeFonts({ deck, archive }: OpenedPptx, { majorFont, minor
     const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
     for (const part of [path, layoutPath, masterPath, ...charts]) if (part && theme) themes.set(part, theme);
   }
-  for (const [part, theme] of themes) rewriteParts(archive, [part], (xml) => withLinkedFonts(xml, theme));
+  const hasEastAsian = isCjkFontFamily(majorFont) || isCjkFontFamily(minorFont);
+  for (const [part, theme] of themes) rewriteParts(archive, [part], (xml) => withLinkedFonts(xml, theme, hasEastAsian));
 }
 
-function withLinkedFonts(xml: string, { majorFont, minorFont }: ThemeModel): string {
+function withLinkedFonts(xml: string, theme: ThemeModel, hasEastAsian: boolean): string {
+  const { majorFont, minorFont, majorEaFont, minorEaFont, majorScriptFonts = {}, minorScriptFonts = {} } = theme;
   const fonts = [
-    { typeface: majorFont, link: "+mj-lt" },
-    { typeface: minorFont, link: "+mn-lt" },
+    { latin: [majorFont], ea: [majorEaFont, ...Object.values(majorScriptFonts)], link: "+mj" },
+    { latin: [minorFont], ea: [minorEaFont, ...Object.values(minorScriptFonts)], link: "+mn" },
   ];
   const linked = (text: string, order: typeof fonts) =>
-    text.replace(LATIN, (tag) => {
-      const font = order.find(({ typeface }) => typeface && typeface === getAttr(tag, "typeface"));
-      if (!font) return tag;
-      const bare = DESCRIPTION.reduce((rest, name) => removeAttr(rest, name), tag);
-      return setAttr(bare, "typeface", font.link);
+    text.replace(FONT, (tag, slot: "latin" | "ea") => {
+      const typeface = getAttr(tag, "typeface");
+      const font = typeface && order.find((each) => each[slot].includes(typeface));
+      if (!font || (slot === "ea" && !hasEastAsian)) return tag;
+      return withTypeface(tag, `${font.link}-${slot === "ea" ? "ea" : "lt"}`);
     });
   // Most themes use the same font for headings and texts.
   return linked(

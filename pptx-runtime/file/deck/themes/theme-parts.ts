@@ -1,4 +1,4 @@
-/** Changes the colour scheme and the Latin fonts of theme parts. */
+/** Changes the colour scheme and the fonts of theme parts. */
 
 import { SCHEME_COLOR_NAMES, type SchemeColorName } from "../../../../ooxml/drawing/portable.ts";
 import {
@@ -21,6 +21,7 @@ import {
 import { srgbHex } from "../../patch/index.ts";
 import { THEME_CONTENT_TYPE } from "../new-parts.ts";
 import { hasBackground, withDefaultTextStyle, withThemeBackground, withThemeFonts } from "../theme-defaults.ts";
+import { withFont } from "./theme-fonts.ts";
 
 export interface ThemeSpec {
   /** The name of the colour scheme. */
@@ -41,14 +42,7 @@ function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
     const slot = xmlTag(`a:${key}`, {}, xmlTag("a:srgbClr", { val: srgbHex(color) }));
     xml = rewriteElement(xml, `a:${key}`, () => slot);
   }
-  return withLatinFont(withLatinFont(xml, "a:majorFont", spec.majorFont), "a:minorFont", spec.minorFont);
-}
-
-function withLatinFont(xml: string, fontName: string, typeface: string | undefined): string {
-  if (!typeface) return xml;
-  return rewriteElement(xml, fontName, (font) =>
-    rewriteElement(font, "a:latin", (latin) => setAttr(latin, "typeface", typeface)),
-  );
+  return withFont(withFont(xml, "a:majorFont", spec.majorFont), "a:minorFont", spec.minorFont);
 }
 
 /** Changes all themes, including those of the notes and handout masters. Returns how many have changed. */

@@ -255,6 +255,23 @@ test("typefaces that are the old theme's go with it, and others stay", async () 
   ]);
 });
 
+test("a font with Chinese characters is used for Chinese text as well, also where that names the old one", async () => {
+  const rPr = '<a:rPr><a:ea typeface="SimSun" charset="-122"/></a:rPr>';
+  const slides = [shapeXml({ paragraphs: `<a:p><a:r>${rPr}<a:t>标题</a:t></a:r></a:p>`, placeholder: 'type="title"' })];
+  const fontsOf = (majorFont: string) => ({ name: "x", colors: {}, majorFont });
+  const { reopened } = await editDeck({ slides }, (opened) => {
+    for (const font of ["SimSun", "黑体", "Georgia"]) {
+      linkThemeFonts(opened, fontsOf(font));
+      applyThemeToArchive(opened, fontsOf(font));
+    }
+  });
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /<a:ea (.*?)\/>/g)).toEqual(['typeface="+mj-ea"']);
+  expect(parseTheme(partOf(reopened, "ppt/theme/theme1.xml"))).toMatchObject({
+    majorFont: "Georgia",
+    majorEaFont: "黑体",
+  });
+});
+
 test("text in drawn shapes that names no colour moves to the palette, too", async () => {
   const { result, reopened } = await editDeck({ slides: [shapeXml({ text: "Card" })] }, (opened) => {
     const defaults = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${solidFillXml("FFFF66")}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;

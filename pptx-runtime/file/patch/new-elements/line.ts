@@ -11,6 +11,13 @@ import { fromLineWidth } from "../units.ts";
 import type { NewElementSpec, NewStroke } from "./element-spec.ts";
 import { newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";
 
+/** The names of the presets that a connector can have, by the words for it. */
+const CONNECTORS = {
+  "Straight Connector": ["straightConnector1"],
+  "Elbow Connector": ["bentConnector2", "bentConnector3", "bentConnector4", "bentConnector5"],
+  "Curved Connector": ["curvedConnector2", "curvedConnector3", "curvedConnector4", "curvedConnector5"],
+};
+
 interface LineKind {
   readonly preset: string;
   readonly name: string;
@@ -24,6 +31,10 @@ export const LINE_KINDS: ReadonlyMap<string, LineKind> = new Map<string, LineKin
   ["lineArrowDouble", { preset: "straightConnector1", name: "Straight Connector", headEnd: true, tailEnd: true }],
   ["lineBent", { preset: "bentConnector3", name: "Elbow Connector" }],
   ["lineCurved", { preset: "curvedConnector3", name: "Curved Connector" }],
+  // Only connectors can be attached to shapes.
+  ...Object.entries(CONNECTORS).flatMap(([name, presets]) =>
+    presets.map((preset): [string, LineKind] => [preset, { preset, name }]),
+  ),
 ]);
 
 const DEFAULT_LINE_STROKE: NewStroke = { color: "#000000", widthEmu: EMU_PER_PT };

@@ -1,6 +1,6 @@
 /** The ops that give a deck another theme, or additional masters and layouts. */
 import { z } from "zod";
-import { getAttr, removeAttr, setAttr } from "../../../../ooxml/index.ts";
+import { getAttr } from "../../../../ooxml/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   applyThemeToArchive,
@@ -16,6 +16,7 @@ import {
   type TemplateFamilySpec,
   type ThemeSpec,
   validateTemplateFamily,
+  withTypeface,
 } from "../../../file/index.ts";
 import { FOUR_SIDES, isNonEmptyText, optionalText, readField, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
@@ -60,8 +61,6 @@ const TEMPLATE_CONTENT = z.object({
 const FOLDERS = "slides|slideLayouts|slideMasters|theme|charts|diagrams|notesSlides|notesMasters|handoutMasters";
 const PART_WITH_TEXT = new RegExp(`^ppt/(?:(?:${FOLDERS})/[^/]+|presentation|tableStyles)\\.xml$`);
 const FONT_TAG = /<a:(?:latin|ea|cs|sym|buFont|font)\s[^>]*>/g;
-/** The attributes that describe the old typeface, and don't apply to the new one. */
-const DESCRIPTION = ["panose", "pitchFamily", "charset"];
 
 interface ThemeChange extends ThemeSpec {
   /** Whether colours that slides specify directly stay as they are. */
@@ -171,11 +170,7 @@ function replaceTypefaces({ archive }: OpenedPptx, typefaces: Readonly<Record<st
       const typeface = wanted.get(getAttr(tag, "typeface") ?? "");
       if (!typeface) return tag;
       count++;
-      return setAttr(
-        DESCRIPTION.reduce((rest, name) => removeAttr(rest, name), tag),
-        "typeface",
-        typeface,
-      );
+      return withTypeface(tag, typeface);
     });
     if (rewritten !== xml) archive.writeText(path, rewritten);
   }

@@ -721,17 +721,33 @@ test("a title that was too tall shrinks once the page's edge would cut its new w
   expect(words!.scale).toBeLessThan(1);
 });
 
-test("a new row makes the others only as low as the note below needs, whatever height the frame states", async () => {
-  const rows = ["Site", "Leeds", "Derby", "Total"].map((name) => [name, "99"]);
-  const table = tableXml(rows, { box: [600000, 600000, 9000000, 2000000] }).replace('cy="2000000"', 'cy="914400"');
-  const note = shapeXml({ id: 3, text: "Without rent", box: [600000, 2900000, 9000000, 300000] });
-  const { workspace, token, revision } = await withSlide(table, note);
+test.each([
+  ["a note with room below it moves down for a new row", 2000000, 2900000, true],
+  ["rows become lower above a note at the page's foot", 5000000, 6100000, false],
+])("%s, and marks stay on their cells", async (_, height, noteTop, keepsRows) => {
+  const rows = ["Site", "Leeds", "Derby", "Total"].map((name) => [name, ""]);
+  // Some programs never adjust the height of the frame.
+  const table = tableXml(rows, { box: [600000, 600000, 9000000, height] }).replace(`cy="${height}"`, 'cy="914400"');
+  const note = shapeXml({ id: 3, text: "Without rent", box: [600000, noteTop, 9000000, 300000] });
+  const markOn = (id: number, row: number) =>
+    shapeXml({ id, box: [7200000, 600000 + ((row + 0.5) * height) / 4 - 100000, 200000, 200000] });
+  const { workspace, token, revision } = await withSlide(table, note, markOn(4, 1), markOn(5, 3));
   const { accessToken } = await workspace.attachActorToAccess(token, agent());
-  const insert = { op: "tableStructure", target: { slide: 0, el: "e_2" }, kind: "insert-row", index: 2 };
-  await workspace.mutateBatch(accessToken, { commands: [insert], expectedRevision: revision() });
-  const { rowHeights = [] } = workspace.querySlideState(token, 0).elements[0]!.table ?? {};
-  const end = 600000 + sumOf(rowHeights);
-  expect([rowHeights.length, end < 2900000, end > 2700000]).toEqual([5, true, true]);
+  const change = async (kind: string, index: number) => {
+    const command = { op: "tableStructure", target: { slide: 0, el: "e_2" }, kind, index };
+    await workspace.mutateBatch(accessToken, { commands: [command], expectedRevision: revision() });
+    const [grid, ...others] = workspace.querySlideState(token, 0).elements;
+    const rowHeights = grid?.table?.rowHeights ?? [];
+    const endOf = (row: number) => 600000 + sumOf(rowHeights.slice(0, row + 1));
+    const rowOf = ({ y, cy }: { y: number; cy: number }) => rowHeights.findIndex((__, row) => y + cy / 2 < endOf(row));
+    const [noteNow, ...marks] = others.map(({ transform }) => transform.offset);
+    return { rowHeights, end: endOf(rowHeights.length), noteNow, rows: marks.map(rowOf) };
+  };
+  const grown = await change("insert-row", 1);
+  expect(grown.rows).toEqual([1, 4]);
+  expect(grown.end).toBeLessThan(grown.noteNow?.y ?? 0);
+  expect(grown.rowHeights.every((each) => Math.abs(each - height / 4) < 2)).toBe(keepsRows);
+  expect((await change("delete-row", 1)).rows).toEqual([3]);
 });
 
 test.each([

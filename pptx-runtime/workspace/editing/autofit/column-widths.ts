@@ -4,10 +4,10 @@
  */
 import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import { unwrappedLines } from "../../../analysis/index.ts";
-import { continuedLines, paragraphPlainText, type SlideModel, type TableElement } from "../../../file/index.ts";
+import type { SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, RenderTableCell, TableRenderNode } from "../../../render/index.ts";
-import { type ChangedTable, changedTables } from "./grown-tables.ts";
+import { type ChangedTable, changedTables, columnSources, columnTexts, tableNode } from "./changed-tables.ts";
 
 /** Other programs measure text slightly differently. */
 const SLACK = 1.03;
@@ -26,8 +26,12 @@ interface RegroupedTable extends ChangedTable {
 
 /** The tables whose columns have changed, unless the edit has set their widths as well. */
 export function regroupedTables(slide: SlideModel, previous: SlideModel): RegroupedTable[] {
-  return changedTables(slide, previous).flatMap(({ table, before }) => {
-    const sources = columnSources(table, before);
+  return changedTables(slide, previous).flatMap((changed) => {
+    const { table, before } = changed;
+    const [old, now] = [columnTexts(before), columnTexts(table)];
+    const sources = columnSources(changed).map((source, col) =>
+      source !== undefined && now[col] && !old[source] ? undefined : source,
+    );
     const isSame = sources.length === before.colWidths.length && !sources.includes(undefined);
     const factors = sources.flatMap((source, col) =>
       source === undefined ? [] : (table.colWidths[col] ?? 0) / (before.colWidths[source] || 1),
@@ -37,21 +41,6 @@ export function regroupedTables(slide: SlideModel, previous: SlideModel): Regrou
   });
 }
 
-function columnSources(table: TableElement, before: TableElement): (number | undefined)[] {
-  const [old, now] = [columnTexts(before), columnTexts(table)];
-  if (old.length === now.length) return now.map((text, col) => (text && !old[col] ? undefined : col));
-  return continuedLines(old, now).map(({ source, isAdded }) => (isAdded ? undefined : source));
-}
-
-function columnTexts({ rows, colWidths }: TableElement): string[] {
-  return colWidths.map((_, col) =>
-    rows
-      .map((row) => row[col]?.text?.paragraphs.map(paragraphPlainText).join(" ") ?? "")
-      .join(" ")
-      .trim(),
-  );
-}
-
 export function columnWidthOps(
   tables: readonly RegroupedTable[],
   slideIndex: number,
@@ -59,7 +48,7 @@ export function columnWidthOps(
   drawnBefore: RenderSlide,
 ): OpRecord[] {
   return tables.flatMap(({ table, before, sources }) => {
-    const [now, earlier] = [nodeOf(drawn, table.id), nodeOf(drawnBefore, before.id)];
+    const [now, earlier] = [tableNode(drawn, table), tableNode(drawnBefore, before)];
     const emuPerPx = sumOf(before.colWidths) / (earlier?.gridX.at(-1) || 1);
     if (!now || !earlier) return [];
     const needs = sources.map((source, col) => needOf(now, col, earlier, source));
@@ -81,10 +70,6 @@ export function columnWidthOps(
     const right = { ...table.transform.offset, x: offset.x + offset.cx - cx, cx };
     return table.rtl ? [...ops, { op: "setTransform", target, box: right }] : ops;
   });
-}
-
-function nodeOf({ nodes }: RenderSlide, id: string): TableRenderNode | undefined {
-  return nodes.find((node): node is TableRenderNode => node.type === "table" && node.sourceId === id);
 }
 
 function widthOf({ gridX }: TableRenderNode, col: number): number {

@@ -3,9 +3,16 @@
  * that shrinks to fit gets its new scale. Other programs show the text at the scale in the file until somebody types in
  * it.
  */
+import { isDeepStrictEqual } from "node:util";
 import { presetTextMargins } from "../../../../ooxml/drawing/portable.ts";
-import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX, getOrCreate, isOneOf } from "../../../../shared/index.ts";
-import { type EmuRect, isShapeElement, type ShapeElement, type SlideModel } from "../../../file/index.ts";
+import { EMU_PER_PX, getOrCreate, isOneOf } from "../../../../shared/index.ts";
+import {
+  type EmuRect,
+  isShapeElement,
+  type ShapeElement,
+  type SlideElement,
+  type SlideModel,
+} from "../../../file/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../ops/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
 import type { RenderBox, RenderSlide, TextLayout } from "../../../render/index.ts";
@@ -13,17 +20,20 @@ import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { besidePicturesOps } from "./beside-pictures.ts";
+import { markOps } from "./cell-marks.ts";
+import { type ChangedTable, changedTables, type TablePage } from "./changed-tables.ts";
 import { columnWidthOps, regroupedTables } from "./column-widths.ts";
 import {
   collectFittingTexts,
+  earlierVersions,
   type FittingText,
+  framingOp,
   isLevel,
   isUpright,
-  targetOf,
   textNode,
   textsBeside,
 } from "./fitting-texts.ts";
-import { grownTables, lowerRowOps } from "./grown-tables.ts";
+import { roomOps } from "./grown-tables.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
 import { mayHavePanels, panelOps } from "./panels-behind.ts";
@@ -53,6 +63,9 @@ interface ChangedSlide {
   readonly earlier: readonly SlideModel[];
   /** The slide as it was before the edit. Undefined if it is new. */
   readonly previous: SlideModel | undefined;
+  /** The slide as the edit left it, before anything was fitted. */
+  readonly sent: SlideModel;
+  readonly drawSent: () => RenderSlide;
   /** Draws the slide, or another version of it. */
   readonly draw: (version?: SlideModel) => RenderSlide;
   /** Draws `previous`. */
@@ -82,12 +95,15 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     const ops = opened.deck.slides.flatMap((slide, index) => {
       if (slide === earlier[index]) return [];
       const previous = earlier.find(({ path }) => path === slide.path);
+      const sent = edited.opened.deck.slides[index] ?? slide;
       return step({
         slide,
         index,
         earlier,
         previous,
+        sent,
         texts: collectFittingTexts(slide, previous),
+        drawSent: () => renderNow(edited.opened, sent, index + 1),
         draw: (version = slide) => renderNow(opened, version, index + 1),
         drawBefore: previous && (() => renderBefore(base.opened, previous, index + 1)),
       });
@@ -113,7 +129,8 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     if (take(partFromPictures)) take(keepClear);
     take(keepWordsWhole);
     take(fitColumnWidths);
-    take(fitTables);
+    take((changed) => fitTables(changed, roomOps));
+    take((changed) => fitTables(changed, markOps));
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
   take((changed) => scaleTexts(changed, isRestyled, isByHand));
@@ -169,10 +186,18 @@ function fitColumnWidths({ slide, index, previous, draw, drawBefore }: ChangedSl
   return drawBefore && tables.length > 0 ? columnWidthOps(tables, index, draw(), drawBefore()) : [];
 }
 
-/** Lowers the rows of tables that have grown over what is below them. */
-function fitTables({ slide, index, previous, draw, drawBefore }: ChangedSlide): OpRecord[] {
-  const grown = previous ? grownTables(slide, previous) : [];
-  return drawBefore && grown.length > 0 ? lowerRowOps(grown, index, draw(), drawBefore()) : [];
+/** Fits changed tables, and what is around and on them. */
+function fitTables(
+  { slide, index, earlier, previous, sent, draw, drawBefore, drawSent }: ChangedSlide,
+  opsOf: (changed: ChangedTable, page: TablePage) => OpRecord[],
+): OpRecord[] {
+  const tables = previous ? changedTables(slide, previous) : [];
+  if (!previous || !drawBefore || tables.length === 0) return [];
+  const [sentVersion, versionBefore] = [earlierVersions(sent.elements), earlierVersions(previous.elements)];
+  const isSent = (element: SlideElement) =>
+    !isDeepStrictEqual(sentVersion(element)?.transform, versionBefore(element)?.transform);
+  const others = earlier.filter((each) => each !== previous);
+  return tables.flatMap((table) => opsOf(table, { slide, index, others, draw, drawBefore, drawSent, isSent }));
 }
 
 function wraps({ element }: FittingText): boolean {
@@ -274,8 +299,7 @@ function growthOps(frames: readonly FittingText[], slide: RenderSlide, slideInde
     const node = textNode(slide, frame.element.id);
     const place = node?.text && grownPlace(frame.element, node.box, node.text, slide.scale);
     if (!place) return [];
-    const rotDeg = frame.element.transform.rot / ANGLE_UNITS_PER_DEGREE;
-    return { op: "setTransform", target: targetOf(frame, slideIndex), box: place, rotDeg };
+    return framingOp(frame, slideIndex, place);
   });
 }
 

@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../shared/index.ts";
 import { turnedAbout } from "../../../analysis/index.ts";
 import {
+  type EmuRect,
   elementCNvPrId,
   elementDurableId,
   type GroupElement,
@@ -60,11 +61,20 @@ export function isUpright(fitting: FittingText): boolean {
   return isSquare(fitting) && fitting.element.transform.rot === 0;
 }
 
-/** A shape, with or without text, as far as an op needs to know it. */
-type PlacedShape = Pick<FittingText, "element" | "groups">;
+/** An element as far as an op needs to know it. */
+interface Placed<Element = SlideElement> {
+  readonly element: Element;
+  readonly groups?: readonly GroupElement[];
+}
 
-export function targetOf({ element, groups }: PlacedShape, slide: number) {
-  return compact({ slide, el: element.id, group: groups[0]?.id });
+export function targetOf({ element, groups }: Placed, slide: number) {
+  return compact({ slide, el: element.id, group: groups?.[0]?.id });
+}
+
+/** Builds the op that gives an element another frame, and keeps its rotation. */
+export function framingOp(placed: Placed, slide: number, box: EmuRect): OpRecord {
+  const rotDeg = placed.element.transform.rot / ANGLE_UNITS_PER_DEGREE;
+  return { op: "setTransform", target: targetOf(placed, slide), box, rotDeg };
 }
 
 /**
@@ -72,7 +82,7 @@ export function targetOf({ element, groups }: PlacedShape, slide: number) {
  * stay exactly the same, in a scaled group too.
  */
 export function placingOp(
-  shape: PlacedShape,
+  shape: Placed<ShapeElement>,
   slideIndex: number,
   { scale }: RenderSlide,
   box: RenderBox,
@@ -91,7 +101,7 @@ export function placingOp(
     cx: Math.round(w * unitX),
     cy: Math.round(h * unitY),
   };
-  return { op: "setTransform", target: targetOf(shape, slideIndex), box: moved, rotDeg: rot / ANGLE_UNITS_PER_DEGREE };
+  return framingOp(shape, slideIndex, moved);
 }
 
 /** Marks a key that two earlier elements share. No frame grows on such a guess. */
@@ -179,6 +189,15 @@ function isPlacedAlike(a: GroupElement, b: GroupElement): boolean {
  */
 function keysOf(element: SlideElement): string[] {
   return [...new Set([element.id, elementDurableId(element), elementCNvPrId(element)])].filter((key) => key !== null);
+}
+
+/** Finds the earlier version of an element, unless several could be it. */
+export function earlierVersions(earlier: readonly SlideElement[]): (element: SlideElement) => SlideElement | undefined {
+  const index = indexByKeys(earlier);
+  return (element) => {
+    const found = previousVersion(element, index);
+    return found === AMBIGUOUS ? undefined : found;
+  };
 }
 
 function indexByKeys(elements: readonly SlideElement[]): Map<string, Previous> {

@@ -1,0 +1,72 @@
+/** Finds the tables that an edit has changed, and where their rows and columns were before. */
+import {
+  continuedLines,
+  paragraphPlainText,
+  type SlideElement,
+  type SlideModel,
+  type TableElement,
+} from "../../../file/index.ts";
+import type { RenderSlide, TableRenderNode } from "../../../render/index.ts";
+import { earlierVersions } from "./fitting-texts.ts";
+
+export interface ChangedTable {
+  readonly table: TableElement;
+  readonly before: TableElement;
+}
+
+/** The page of a changed table. */
+export interface TablePage {
+  readonly slide: SlideModel;
+  readonly index: number;
+  /** The deck's pages before the edit, without this one. */
+  readonly others: readonly SlideModel[];
+  /** Draws the slide, or another version of it. */
+  readonly draw: (version?: SlideModel) => RenderSlide;
+  readonly drawBefore: () => RenderSlide;
+  /** Draws the slide as the edit left it. */
+  readonly drawSent: () => RenderSlide;
+  /** Whether the edit has added or placed an element. */
+  readonly isSent: (element: SlideElement) => boolean;
+}
+
+/** The tables of a slide that have changed, but not their place. One that runs from the right keeps its right edge. */
+export function changedTables({ elements }: SlideModel, previous: SlideModel): ChangedTable[] {
+  const versionBefore = earlierVersions(previous.elements);
+  return elements.flatMap((table) => {
+    const before = table.type === "table" ? versionBefore(table) : undefined;
+    if (table.type !== "table" || before?.type !== "table" || before === table) return [];
+    const [now, old] = [table.transform.offset, before.transform.offset];
+    const isInPlace = now.y === old.y && (now.x === old.x || now.x + now.cx === old.x + old.cx);
+    return isInPlace ? { table, before } : [];
+  });
+}
+
+export function tableNode({ nodes }: RenderSlide, { id }: TableElement): TableRenderNode | undefined {
+  return nodes.find((node): node is TableRenderNode => node.type === "table" && node.sourceId === id);
+}
+
+/** The old column that each one continues. Undefined for a new one. */
+export function columnSources({ table, before }: ChangedTable): (number | undefined)[] {
+  return sourcesOf(columnTexts(before), columnTexts(table));
+}
+
+/** The old row that each one continues. Undefined for a new one. */
+export function rowSources({ table, before }: ChangedTable): (number | undefined)[] {
+  return sourcesOf(before.rows.map(textOf), table.rows.map(textOf));
+}
+
+function sourcesOf(old: readonly string[], now: readonly string[]): (number | undefined)[] {
+  if (old.length === now.length) return [...now.keys()];
+  return continuedLines(old, now).map(({ source, isAdded }) => (isAdded ? undefined : source));
+}
+
+export function columnTexts({ rows, colWidths }: TableElement): string[] {
+  return colWidths.map((_, col) => textOf(rows.map((row) => row[col])));
+}
+
+function textOf(cells: readonly (TableElement["rows"][number][number] | undefined)[]): string {
+  return cells
+    .map((cell) => cell?.text?.paragraphs.map(paragraphPlainText).join(" ") ?? "")
+    .join(" ")
+    .trim();
+}
