@@ -1,5 +1,6 @@
 /** Changes the colours of slides, layouts, masters and charts to those of a new theme. */
 import {
+  ACCENTS,
   type ColorMap,
   collectExplicitColors,
   hslOf,
@@ -30,6 +31,7 @@ import { textDefaults } from "../text-defaults.ts";
 import { colorAreas } from "./color-areas.ts";
 import { codedColors } from "./color-codings.ts";
 import { type Palette, paletteFor, type Shade } from "./palette.ts";
+import { withStatedColors } from "./stated-colors.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
 /**
@@ -67,11 +69,14 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
     areas: new Map([...unseen, ...colorAreas(deck)]),
   });
 
+  const followsWholly = ACCENTS.every((slot) => palette.follows(slot));
   const changed = new Set<string>();
   const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, palette, changed);
   for (const [path, xml] of texts) {
     const theme = themes.get(path);
-    rewriteParts(archive, [path], () => withMapOf(recolor(xml, theme), theme, colors));
+    const needsColors = CHART_PART_RE.test(path) && !followsWholly;
+    const stated = needsColors ? withStatedColors(xml, theme) : xml;
+    rewriteParts(archive, [path], () => withMapOf(recolor(stated, theme), theme, colors));
   }
   // These are the default text colours of shapes. The other colours in this part aren't used by slides.
   rewriteParts(archive, [PRESENTATION_PATH], (xml) =>

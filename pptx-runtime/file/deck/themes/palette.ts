@@ -65,6 +65,8 @@ const STRONG = { chroma: 60, share: 0.8, lightness: 0.2 };
 const KIN = { all: 25, muted: 35 };
 /** The `colorDistance` below which two colours are easily confused. */
 const ALIKE = 90;
+/** The distance below which two series of a chart can't be told apart. */
+const CONFUSED = 60;
 /** The share that hues have in how well a colour replaces another. The rest is for their lightness. */
 const HUE_SHARE = 0.5;
 /** The luminance that is added to both colours in a contrast. */
@@ -96,7 +98,9 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     if (!now) return !fixed.has(was) && !(brand && isTinted(was) && isMain(was));
     if (!slot.startsWith("accent") || !isTinted(now)) return true;
     if (!isTinted(was) || fades(was, now)) return false;
-    return isMain(was) ? areKin(now, brand ?? now) : !isReversed(was, now);
+    // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
+    const isMainColor = main !== undefined && colorDistance(was, main.lead) < ALIKE;
+    return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
   }
 
   /** What happens to the theme's own colours, of which the pages may also have copies. */
@@ -120,11 +124,12 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     )[0];
   for (const { lead } of others) {
     if (changeFor(lead) || hasMeaning(lead)) continue;
-    const isTaken = (now: string) => changes.some((change) => colorDistance(change.now, now) < ALIKE);
+    const isTaken = (now: string, distance: number) =>
+      changes.some((change) => colorDistance(change.now, now) < distance);
     const choices = ACCENTS.slice(1).flatMap((slot) => {
       const now = colors[slot];
-      if (!now || !isTinted(now) || isReversed(lead, now) || fades(lead, now)) return [];
-      return { change: { old: lead, slot, now }, cost: unlikeness(lead, now) + Number(isTaken(now)) };
+      if (!now || !isTinted(now) || isReversed(lead, now) || fades(lead, now) || isTaken(now, CONFUSED)) return [];
+      return { change: { old: lead, slot, now }, cost: unlikeness(lead, now) + Number(isTaken(now, ALIKE)) };
     });
     const [choice] = choices.sort((a, b) => a.cost - b.cost);
     if (choice) changes.push(choice.change);
@@ -202,6 +207,14 @@ function isReversed(was: string, now: string): boolean {
   const [before, after] = [hslOf(was), hslOf(now)];
   const greens = { from: GOOD.from, to: GOOD.to + KIN.all };
   return (hasHueIn(before, BAD) && hasHueIn(after, greens)) || (hasHueIn(before, GOOD) && hasHueIn(after, BAD));
+}
+
+/** Whether an accent would look like an earlier one from which it could be told apart. */
+function isConfused(slot: SchemeColorName, old: ThemeColors, colors: ThemeColors): boolean {
+  const distance = (other: SchemeColorName, { [slot]: own, [other]: another }: ThemeColors) =>
+    own && another ? colorDistance(own, another) : Number.POSITIVE_INFINITY;
+  const earlier = ACCENTS.filter((other) => other < slot);
+  return earlier.some((other) => distance(other, colors) < CONFUSED && distance(other, old) >= ALIKE);
 }
 
 /** Whether a colour would no longer stand out from white paper, or white words from it. */
