@@ -30,10 +30,13 @@ import { type PlacementRequest, resolveBlockRegion } from "./blocks/placement.ts
 import { paintedContentArea } from "./habits/painted-room.ts";
 import type { planNewPage } from "./pages/new-page.ts";
 
-/** In shares of the place for content: a narrower region is too small for a block. */
-const SQUEEZED = 0.55;
-/** In shares of the place for content: a block that keeps off drawings is at least as high, so that it isn't pushed down. */
-const UPRIGHT = 0.9;
+/** The minimum size of a region that was reduced to avoid drawings, relative to the whole region. */
+const MIN_REGION = 0.55;
+/**
+ * The minimum height of a block that avoids drawings, relative to its region. It is larger than the minimum width, so
+ * that the block isn't moved down.
+ */
+const MIN_BLOCK_HEIGHT = 0.9;
 
 type Reads = Pick<
   NativeSlidesWorkspace,
@@ -69,8 +72,8 @@ export type PageTemplate = ReturnType<typeof readPageTemplate>;
 type NewPagePlan = ReturnType<typeof planNewPage>;
 
 /**
- * Turns the plan into one transaction. Its first `ownFrom` ops create the page, and those that the caller sent follow.
- * `place` is the page's final index, if not right behind its anchor.
+ * Converts the plan to a single transaction. Its first `ownFrom` ops create the page, and those that the caller sent
+ * follow. `place` is the final index of the page, if it isn't directly behind its anchor.
  */
 export function newPageCommands(
   { making, shared, sharedFrom, ops, shaping, renumbering }: NewPagePlan,
@@ -83,7 +86,8 @@ export function newPageCommands(
   const items = shared.length > 0 ? copyElements(sharedFrom, shared) : [];
   const paste = { op: "pasteElements", target: { slide: anchor + 1 }, items, dx: 0, dy: 0 };
   const building = [...(create ? [create] : []), ...(items.length > 0 ? [paste] : []), ...arranging];
-  // `themed` keeps colours of the theme as references to it, so that they change with it as on other pages.
+  // With `themed`, colours of the theme are written as references to it. They then change with the theme, like those on
+  // other pages.
   const onNewPage = (op: OpRecord) => ({ ...op, themed: true, target: { ...targetOf(op), slide: anchor + 1 } });
   const filling = [...inDeckUnits(ops), ...shaping];
   const moving = place === anchor + 1 ? [] : [{ op: "moveSlide", target: { slide: anchor + 1 }, to: place }];
@@ -109,14 +113,12 @@ function captioned(chart: ChartBlock, isSaid: (caption: string) => boolean): Cha
   return !chart.caption && isSaid(captionOf(chart) ?? "") ? { ...chart, caption: "" } : chart;
 }
 
-/**
- * The place of replaced words, without the template's drawings that their frame reached over: a table would cover these.
- */
+/** The region of the replaced words, without the template's drawings within their frame, which a table would cover. */
 function besideDrawings(slide: RenderSlide, { region, replaced }: ReturnType<typeof resolveBlockRegion>): BlockRegion {
   const node = replaced && nodeIndex(slide).get(replaced.id);
   const isBare = node && isShapeNode(node) && node.fill.kind === "none" && !node.stroke;
   if (!isBare || drawnShare(slide, node.box) === 0) return region;
-  const beside = freeRoom(templateOf(slide), node.box, { w: SQUEEZED * region.w, h: SQUEEZED * region.h }).region;
+  const beside = freeRoom(templateOf(slide), node.box, { w: MIN_REGION * region.w, h: MIN_REGION * region.h }).region;
   return beside.w > 0 ? beside : region;
 }
 
@@ -130,20 +132,21 @@ export function planBlock(
 ) {
   const style = houseStyle(slides, slideIndex, look);
   const least = "chart" in block ? CHART_ROOM : easyTableShares(sizeEmu, block.table, style);
-  // Between a title and a photographed skyline, words have room, but a chart doesn't. It may cover the skyline.
+  // Between a title and a photograph of a skyline, there is room for words, but not for a chart. A chart may cover the
+  // skyline.
   const isRoomy = !("chart" in block) || !contentPlace || contentPlace.h >= CHART_ROOM.h;
   const isMeasured =
     isRoomy && look.paint !== undefined && paintedContentArea(slides, slideIndex, look.paint) !== undefined;
   const area = isRoomy ? contentPlace : templateArea(look.layouts, look.layoutPath, sizeEmu, slide, slides);
   const isFree = !request.region && !request.replaceElementId;
-  // Where the deck's own pages have their content, there is room, whatever the template draws behind it.
+  // If the deck's pages have their content in this area, it counts as free, even if the template has drawings there.
   const open = isMeasured && isFree ? { ...slide, nodes: slide.nodes.filter(({ decoration }) => !decoration) } : slide;
   const placement = resolveBlockRegion(open, slideIndex, request, compact({ template: area, least }));
   const { commands } = placement;
   const { w, h } = placement.region;
-  const nearlyAll = { ...least, w: Math.max(least.w, SQUEEZED * w), h: Math.max(least.h, UPRIGHT * h) };
-  // On a busy page, the block gets a card as its background. Elsewhere, it keeps to a part of the page whose background
-  // is even. If similar pages have content on the whole of it, that part mustn't be much smaller.
+  const nearlyAll = { ...least, w: Math.max(least.w, MIN_REGION * w), h: Math.max(least.h, MIN_BLOCK_HEIGHT * h) };
+  // On a busy page, the block gets a card as its background. On other pages, it is placed in a part of the page with an
+  // even background. If similar pages have content in the whole area, that part mustn't be much smaller.
   const region =
     isFree && !style.isBusy && look.paint
       ? evenBackgroundRegion(slide, placement.region, isMeasured ? nearlyAll : least, look.paint)

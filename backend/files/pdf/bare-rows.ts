@@ -1,7 +1,8 @@
 /**
- * Finds out which lines are a row of a table without lines between its rows, where cells wrap. This shows in several
- * ways: in the room between the rows, in columns that have a single line in each, and in lines that end though the next
- * word had room. Where these disagree, the rows aren't known.
+ * Forms the rows of a table that has no ruling lines between them, and whose cells wrap. There are several signs: rows
+ * can be further apart than lines, a column can have a single line in each row, and lines can end although the next
+ * word would have fitted. If these signs contradict each other, the rows remain unknown. Unless stated otherwise,
+ * lengths are in em, that is, multiples of the font size.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { inReadingOrder } from "./columns.ts";
@@ -11,51 +12,58 @@ import { firstWordOf, isWide, type Line, linesOf, neededRoom, textOf, WORD_GOES_
 import { placesOf } from "./rules.ts";
 
 /**
- * Lengths are in em. Some programs put less room between two rows than between the lines of a cell: the largest factor.
+ * The maximum distance between two lines of a cell, relative to the smallest one in the table. It exceeds 1
+ * considerably, since some programs put rows closer together than the lines of a cell.
  */
 export const MAX_SPREAD = 1.25;
-/** The same where Chinese lines follow those of a lower font. */
+/** The same for lines with different fonts, since those of Chinese characters are higher. */
 export const MAX_FONT_SPREAD = 1.4;
-/** The least distance between two rows, each of which is at least as high as its letters. */
+/** The minimum distance between two rows. If they were closer, their letters would touch. */
 export const MIN_PITCH = 0.9;
-/** How exactly programs place the lines of a text. */
+/** The tolerance for lines at the same height, and for equal distances between lines. */
 const SAME = 0.12;
-/** How far texts of one row can be apart in height, since their fonts begin at different heights. */
+/**
+ * The maximum difference in height between texts that are level in their row. Different fonts begin at different
+ * heights.
+ */
 const LEVEL = 0.3;
-/** How much wider letters can be than usual, and what a cell may have left beside its longest line. */
+/**
+ * Reserves for deciding whether a word would have fitted into a line: the room that a cell may have beside its longest
+ * line, and the factor by which letters may be wider than usual.
+ */
 const TOLERANCE = 0.6;
 const WIDE_LETTERS = 1.2;
 export const MIN_ROWS = 3;
-/** Narrower columns hold numbers and single words. Alone they don't show that texts wrap. */
+/** The minimum width of a column that shows that texts wrap. Narrower ones contain numbers and single words. */
 const MIN_TEXT = 6;
-/** Where texts wrap in all columns, they are wider. Short words below each other are a list. */
+/** The minimum width of columns if texts wrap in all of them. Short words below each other are a list. */
 const MIN_PROSE = 7;
-/** Matches what programs write in a Chinese font, marks included. */
+/** Matches a character that programs write in a Chinese font, such as a Chinese punctuation mark. */
 const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
-/** Matches an item of a list. */
+/** Matches the beginning of a list item. */
 const ITEM = /^[•●○◦▪■□☐☑☒◆➢✓✗·–—-]\s/;
 
-/** Match the number of an account that is too long for its cell, and what is left of it. */
+/** Match an account number that is too long for its cell, and the part of it that is in the next line. */
 const CODE = /^\d[\d ]{6,}\d$/;
 const REST_OF_CODE = /^\d[\d ]*$/;
-/** Matches a line with a mark at its end that may stand beyond the column. */
+/** Matches a line that ends with a closing punctuation mark, which may be beyond the edge of the column. */
 const CLOSING_MARK = /[，。；：、！？）》」』】”]$/;
 const STARTS_SMALL = /^\p{Ll}{2}/u;
-/** How likely two rows may look like one. */
+/** The maximum probability that two rows look like a single one by chance. */
 const MAX_CHANCE = 0.05;
-/** In em: how exactly the width of a word is known. */
+/** The tolerance for the calculated width of a word. */
 const EXACT = 0.05;
 
 /** The lines of a column from the top. */
 export type Column = readonly Line[];
-/** The row of each line, column by column. */
+/** The index of the row to which each line belongs, column by column. */
 export type Rows = readonly (readonly number[])[];
 
 export interface Block {
   readonly columns: readonly Column[];
   /** The edges of the columns. */
   readonly xs: readonly number[];
-  /** How wide the texts of each column can be. */
+  /** The maximum width of the texts in each column. */
   readonly rooms: readonly number[];
   readonly size: number;
   readonly widths: Widths;
@@ -66,9 +74,9 @@ interface Text extends Block {
   readonly leading: (above: Line, line: Line) => number;
 }
 
-/** Undefined if the lines could as well be other rows. */
+/** Returns the rows. Undefined if the lines could just as well form other rows. */
 export function rowsOf(block: Block): Rows | undefined {
-  // Most lists have a line for each row, and no text that wraps.
+  // If the lines of all columns are at the same heights, it is most likely a list in which no text wraps.
   const [first = [], ...others] = block.columns;
   const isBeside = (column: Column) =>
     column.length === first.length &&
@@ -102,7 +110,10 @@ export function rowsOf(block: Block): Rows | undefined {
   return isSure ? best.rows : undefined;
 }
 
-/** Whether all rows of `one` lie within those of the other, so that it only tears texts that go on. */
+/**
+ * Whether each row of `one` is within a single row of `other`. Then `one` only differs by separating lines that could
+ * belong together.
+ */
 function isFiner(one: Rows, other: Rows): boolean {
   const rowOf = new Map<number, number>();
   return one.every((column, at) =>
@@ -113,12 +124,15 @@ function isFiner(one: Rows, other: Rows): boolean {
   );
 }
 
-/** Word processors give a line more room if it has Chinese characters, whose fonts are higher. */
+/**
+ * Identifies which of two lines have Chinese characters. Word processors make such lines higher, because their fonts
+ * are.
+ */
 function fontsOf(above: Line, line: Line): string {
   return [above, line].map((one) => CHINESE.test(textOf([one]))).join();
 }
 
-/** How many lines begin a row though they could go on with the one above. */
+/** The number of lines that begin a new row, although they could continue the line above. */
 function tornCount(block: Text, rows: Rows): number {
   return sumOf(
     block.columns.map(
@@ -144,12 +158,15 @@ export function extentsOf(columns: readonly Column[], rows: Rows): { readonly to
 const SIDES = ["top", "middle", "bottom"] as const;
 type Side = (typeof SIDES)[number];
 
-/** Where a cell stands by its first and last line. */
+/**
+ * The height at which a cell is aligned with the others of its row. `top` and `bottom` are its first and last
+ * baselines.
+ */
 function placeOf(side: Side, top: number, bottom: number): number {
   return side === "top" ? top : side === "bottom" ? bottom : (top + bottom) / 2;
 }
 
-/** Rows that are further apart than the lines of their cells. */
+/** Forms rows by distance: rows are further apart than the lines of their cells. */
 function rowsByRoom({ columns, leading, size }: Text): Rows[] {
   const goesOn = (column: Column, at: number) => {
     const [above, line] = [column[at - 1], column[at]];
@@ -172,8 +189,9 @@ function rowsByRoom({ columns, leading, size }: Text): Rows[] {
 }
 
 /**
- * Rows by the columns in which each has a single line, such as numbers and dates. Where texts wrap in all columns, the
- * lines count that can't go on with those above them.
+ * Forms rows by the columns in which each row has a single line, such as numbers and dates. If there are none, rows
+ * begin with the lines that can't continue the line above. There are several results, since cells may be aligned at the
+ * top, at the bottom or in the middle.
  */
 function rowsByStarts(block: Text): Rows[] {
   const { columns, size, leading } = block;
@@ -227,7 +245,7 @@ function rowsByStarts(block: Text): Rows[] {
   return [byTops, byBottoms, ...(keys.length > 0 ? [byMiddles] : [])];
 }
 
-/** Whether a line of a column can't go on with the text above it. */
+/** Whether a line of a column can't be the continuation of the line above. */
 function isBreak({ columns, rooms, leading, size, widths }: Text, column: Column, at: number): boolean {
   const [above, line] = [column[at - 1], column[at]];
   if (!above || !line) return false;
@@ -244,18 +262,23 @@ function isBreak({ columns, rooms, leading, size, widths }: Text, column: Column
   );
 }
 
-/** Whether a line of figures can be the end of a number that wraps. Numbers of their own are as long as each other. */
+/**
+ * Whether a line of digits can be the end of a number that began in the line above. Separate numbers usually have the
+ * same length.
+ */
 export function isRestOfCode(above: string, line: string): boolean {
   return CODE.test(above.trim()) && REST_OF_CODE.test(line.trim()) && line.trim().length < above.trim().length;
 }
 
-/** Whether the first word of a line had fitted into the one above, since another line of the column is as long. */
+/**
+ * Whether the first word of a line would have fitted into the line above, judging by the longest line of the column.
+ */
 function hadRoom(column: Column, above: Line, line: Line, widths: Widths): boolean {
   const space =
     isWide(textOf([line]).trim()) && isWide(textOf([above]).trimEnd().at(-1) ?? "")
       ? 0
       : textWidth(" ", widths) * line.size;
-  // A mark at the end of a Chinese line may stand beyond it.
+  // A punctuation mark at the end of a Chinese line may be beyond the edge of the column, and isn't counted.
   const lengths = column.map((one) => one.right - one.left - (CLOSING_MARK.test(textOf([one])) ? one.size : 0));
   return above.right - above.left + space + lengthOfFirstWord(line, widths) < Math.max(...lengths) - EXACT * line.size;
 }
@@ -286,7 +309,7 @@ function isSound(block: Text, rows: Rows): boolean {
     (cells.slice(0, 1).some(isKey) && cells.some((column) => [...column.values()].some(hasCutWord)));
   if (!isRowed || !isWrapped || hasBreaks(block, rows) || hasCuts(block, rows)) return false;
   if (!cells.some(isKey)) {
-    // Lists and running text side by side look alike.
+    // Without a column that has a single line in each row, lists and running text side by side look like a table.
     const lines = linesOf(columns.flatMap((column) => column.flatMap(({ runs }) => runs)));
     if (wrapped.some((room) => room < MIN_PROSE * size) || inReadingOrder(lines).length > 1) return false;
     const linesIn = (row: number) => cells.map((column) => column.get(row) ?? []);
@@ -303,14 +326,15 @@ function isSound(block: Text, rows: Rows): boolean {
   );
 }
 
-/** Whether the lines of a cell go on within a word, as in MK- above 1085B. */
+/** Whether a line of a cell ends within a word, as in MK- above 1085B. */
 function hasCutWord(lines: readonly Line[]): boolean {
   return lines.slice(0, -1).some((line) => WORD_GOES_ON.test(textOf([line]).trim()));
 }
 
 /**
- * Whether a row could as well be two, since all its cells have a line at the same height that begins with a word for
- * which the line above had no room. In several columns at once, that is hardly by chance unless the words are long.
+ * Whether a row may actually be two rows. This is possible if all cells have a line at the same height whose first word
+ * doesn't fit into the line above. Usually, these lines are just wrapped. But if the words are long, this can also
+ * happen by chance where a new row begins. With every further column, it is less likely.
  */
 function mayBeTwo({ columns, size, widths }: Block, cells: readonly (readonly Line[])[]): boolean {
   const filled = cells.flatMap((lines, at) => (lines.length > 0 ? [{ lines, column: columns[at] ?? [] }] : []));
@@ -325,12 +349,12 @@ function mayBeTwo({ columns, size, widths }: Block, cells: readonly (readonly Li
   });
 }
 
-/** Whether the texts of a column begin with capitals. In some lists, nothing has one. */
+/** Whether most texts of a column begin with a capital letter. In some lists, none does. */
 function hasCapitals(column: Column): boolean {
   return column.filter((line) => /^\p{Lu}/u.test(textOf([line]).trim())).length * 3 > column.length;
 }
 
-/** Whether a row begins within a sentence. */
+/** Whether any row begins in the middle of a sentence or a word. */
 function hasCuts({ columns, size }: Block, rows: Rows): boolean {
   return columns.some((column, at) => {
     const texts = column.map((line) => textOf([line]).trim());
@@ -347,7 +371,7 @@ function hasCuts({ columns, size }: Block, rows: Rows): boolean {
   });
 }
 
-/** Whether a cell has lines of which one can't go on with the other. */
+/** Whether any cell has a line that can't be the continuation of the line above. */
 function hasBreaks(block: Text, rows: Rows): boolean {
   return block.columns.some((column, at) =>
     column.some(

@@ -1,6 +1,6 @@
 /**
- * Finds tables without lines between their rows, where cells wrap. Read line by line, the cells' texts would interrupt
- * each other. Where the rows aren't sure, the text stays as it is.
+ * Finds "bare" tables, which have no ruling lines between their rows, and whose cells wrap. Read line by line, the
+ * texts of the cells would be mixed up. If the rows are uncertain, the text stays as it is.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
@@ -22,27 +22,40 @@ import type { Run } from "./runs.ts";
 import { cellAt, type Grid } from "./tables.ts";
 
 /**
- * In em: between two columns, and between two lines of a table. Where narrow gaps count, words can look like columns.
+ * In em: the minimum gaps between two columns that are tried one after the other. With the second one, words can look
+ * like columns.
  */
 const MIN_GAPS = [0.3, 0.12];
-/** In em: how exactly a text begins where the one before it ends, and the widest space between two words. */
+/**
+ * In em: the tolerance for a text that begins directly after another one, the maximum space between two words, and the
+ * maximum distance between two lines of a table.
+ */
 const TOUCHING = 0.05;
 const WORD_GAP = 0.4;
 const MAX_PITCH = 5;
-/** In points: how exactly the texts of a column begin at the same place, and the widest margins between two of them. */
+/**
+ * In points: the tolerance for texts of a column that begin at the same position, and the maximum margins between two
+ * columns.
+ */
 const ALIGNED = 1;
 const MARGINS = 14;
-/** How many lines with gaps stand above a table at most. */
+/** The maximum number of title lines with gaps above a table. */
 const MAX_TITLES = 3;
-/** A ruled table with more edges between its rows has lines between all of them. */
+/**
+ * The maximum number of horizontal edges in a ruled table that may lack lines between its rows. Tables with more edges
+ * have lines between all rows.
+ */
 const MAX_EDGES = 4;
 
-/** Matches what stands before the items of a list. */
+/** Matches the bullet of a list item. */
 const BULLET = /^[^\p{L}\d]$/u;
-/** Matches a part of a form, such as 日期： and Name: Li Wei. */
+/** Matches a text that begins with a label, as in forms, such as 日期： and Name: Li Wei. */
 const LABEL = /^[^:：]{1,14}(?:：|:(?!\d))/;
 
-/** Also replaces the ruled tables that hold only the headings of such a table, or all its rows in one. */
+/**
+ * Adds the bare tables to the ruled ones. They replace ruled tables that only contain the headings of a bare table, or
+ * all of its rows in a single one.
+ */
 export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], widths: Widths): Grid[] {
   const open = ruled.filter(({ ys }) => ys.length <= MAX_EDGES);
   const closed = ruled.filter(({ ys }) => ys.length > MAX_EDGES);
@@ -95,8 +108,8 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
 }
 
 /**
- * Whether no row goes on across the lines of a ruled table. Where two rows stand between two of these, they are rather
- * one whose cells wrap.
+ * Whether the rows of a bare table are compatible with the lines of a ruled one. If exactly two rows are between two
+ * ruling lines, they are probably a single row whose cells wrap.
  */
 function areRowsOf(ruled: Grid, { ys }: Grid): boolean {
   return ruled.ys.slice(1).every((bottom, at) => {
@@ -106,7 +119,10 @@ function areRowsOf(ruled: Grid, { ys }: Grid): boolean {
   });
 }
 
-/** Whether no column holds texts that have a ruling line between them. */
+/**
+ * Whether the columns of a bare table are compatible with the lines of a ruled one: no column has texts with a ruling
+ * line between them.
+ */
 function areColumnsOf(ruled: Grid, grid: Grid, runs: readonly Run[]): boolean {
   const found = new Map<string, number>();
   return runs.every((run) => {
@@ -117,26 +133,26 @@ function areColumnsOf(ruled: Grid, grid: Grid, runs: readonly Run[]): boolean {
   });
 }
 
-/** Whether the line above one is a row of the same table, so that none begins there. */
+/** Whether a line belongs to the same table as the line above, so that no table begins here. */
 function isWithinTable(lines: readonly Line[], at: number): boolean {
   const [above, line, below] = [lines[at - 1], lines[at], lines[at + 1]];
   if (!above || !line || !below || !isRow(above)) return false;
   return line.baseline - above.baseline < MAX_SPREAD * (below.baseline - line.baseline);
 }
 
-/** Whether a line has cells, and isn't that of a form. */
+/** Whether a line has cells, and doesn't belong to a form. */
 function isRow(line: Line): boolean {
   return hasCells(line) && !isForm(line);
 }
 
-/** Whether each text of a line begins with a name for it, such as the account and the currency above a statement. */
+/** Whether all texts of a line begin with labels, such as the account and the currency above a statement. */
 export function isForm({ runs }: Line): boolean {
   return cellsOf(runs).every((cell) => LABEL.test(textOf(linesOf(cell))));
 }
 
 /**
- * How many lines stand above the names of the columns. Titles can have gaps as well, such as those between an account's
- * number and its currency, but fewer.
+ * The number of title lines above the column headings. Titles can have gaps as well, such as that between an account
+ * number and its currency, but they have fewer gaps than the headings.
  */
 function titlesIn(lines: readonly Line[]): number {
   const counts = lines.slice(0, MAX_TITLES + 1).map(({ runs }) => cellsOf(runs).length);
@@ -146,7 +162,10 @@ function titlesIn(lines: readonly Line[]): number {
   return Math.max(0, names);
 }
 
-/** Whether a line has a text across the gaps between columns, and no figure that belongs to one of these. */
+/**
+ * Whether a text of the line extends across a gap between columns. False if the line has figures, since these belong to
+ * columns.
+ */
 function isAcross({ runs }: Line, gaps: readonly Gap[]): boolean {
   return (
     runs.some((run) => gaps.some(({ left, right }) => run.left < left && right < run.right)) &&
@@ -154,7 +173,10 @@ function isAcross({ runs }: Line, gaps: readonly Gap[]): boolean {
   );
 }
 
-/** Whether a table goes on with other lines, of which `isOther` tells the rows. Both begin where these meet. */
+/**
+ * Whether a table continues in the lines above or below it. Both lists begin where the table and these lines meet.
+ * `isOther` recognises lines that are rows.
+ */
 function goesOn(table: readonly Line[], others: readonly Line[], isOther: (line: Line) => boolean): boolean {
   const [left, right] = [Math.min(...table.map((line) => line.left)), Math.max(...table.map((line) => line.right))];
   const distance = (line: Line, before: Line | undefined) =>
@@ -164,7 +186,7 @@ function goesOn(table: readonly Line[], others: readonly Line[], isOther: (line:
   const end = others.findIndex(
     (line, at) => distance(line, others[at - 1] ?? table[0]) > MAX_SPREAD * pitch || isText(line),
   );
-  // A row whose texts begin at the same places belongs to the table also from further away.
+  // A row whose texts are aligned with those of the table belongs to it, even if it is further away.
   const isAligned = (line: Line) =>
     line.runs.filter(({ left }) =>
       table.some(({ runs }) => runs.slice(1).some((run) => Math.abs(run.left - left) < ALIGNED)),
@@ -174,17 +196,17 @@ function goesOn(table: readonly Line[], others: readonly Line[], isOther: (line:
   return others.slice(0, end < 0 ? others.length : end).some(isOther);
 }
 
-/** Some lines, and the gaps that all of them leave free. */
+/** The first lines of a text, and the gaps that all of them leave free. */
 interface Part {
   readonly count: number;
   readonly gaps: readonly Gap[];
-  /** Whether the lines are known by the order of drawing. */
+  /** Whether the lines were found by the order in which they were drawn. */
   readonly isDrawn?: boolean;
 }
 
 const EVERYWHERE: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, right: Number.POSITIVE_INFINITY }];
 
-/** As many of the first lines as leave all gaps of the first one free. */
+/** Takes the first lines, as long as they leave all gaps of the first line free. */
 function blockAt(lines: readonly Line[], minGap: number): Part {
   let gaps = EVERYWHERE;
   let count = 0;
@@ -204,13 +226,14 @@ function gapsIn(lines: readonly Line[], minGap: number): readonly Gap[] {
   return free.slice(1, -1);
 }
 
-/** What a line leaves free of a gap. */
+/** The parts of a gap that a line leaves free. */
 function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
   let { left } = gap;
   const parts: Gap[] = [];
   for (const [at, run] of runs.entries()) {
     if (endOf(run) <= left || run.left >= gap.right) continue;
-    // A mark is mostly empty, but what is drawn right behind it goes on with its text.
+    // Chinese punctuation marks are mostly empty on their right. This isn't a gap if the next text begins directly
+    // after the mark.
     const goesOn = Math.abs(run.left - (runs[at - 1]?.right ?? gap.left)) < TOUCHING * run.size;
     if (!goesOn) parts.push({ left, right: run.left });
     left = endOf(run);
@@ -245,8 +268,9 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
 }
 
 /**
- * The gaps that aren't between two columns, by the columns at their right: those between two words that several rows
- * have, and those that a heading leaves to figures at the other side of its column. `names` are the headings.
+ * The gaps that aren't between two columns, by the index of the column on their right. They are either spaces that
+ * several rows have in the same position, or between a heading on one side of a column and the figures on the other
+ * side. `names` is the line of the headings.
  */
 function gapsWithinColumns(columns: readonly Column[], names: Line | undefined): ReadonlySet<number> {
   const isName = (line: Line) => line.baseline === names?.baseline;
@@ -256,7 +280,10 @@ function gapsWithinColumns(columns: readonly Column[], names: Line | undefined):
   return headings.flat().some(hasFigure) ? new Set() : (gapsBelowHeadings(columns, headings) ?? new Set());
 }
 
-/** Whether each text of a column follows another one in its line as words do. Figures of narrow columns are as near. */
+/**
+ * Whether each text of a column is as close to the text before it as the next word would be. Figures don't count, since
+ * those in narrow columns are as close.
+ */
 function areWords(column: Column, before: Column): boolean {
   return column.every((line) =>
     before.some(
@@ -276,14 +303,15 @@ function gridOf(block: Block, isDrawn = false): Grid | undefined {
   if (isListOrForm(block)) return undefined;
   const drawn = drawnRowsOf(block.columns, block.size);
   const rows = drawn ?? (isDrawn ? undefined : rowsOf(block));
-  // Where a page begins with the rest of a row, also below the names of the columns, the first column can be empty.
+  // If a page begins with the rest of a row, or has it directly below the column headings, the first column may be
+  // empty there.
   const hasRest = drawn !== undefined && [0, 1].some((row) => drawn[0]?.includes(row) === false);
   const xs = rows && (edgesOf(block, rows, drawn !== undefined) ?? (hasRest ? block.xs : undefined));
   if (!xs) return undefined;
   return gridAround(block.columns, rows, xs, block.size);
 }
 
-/** The grid of a table whose rows are known. */
+/** Builds the grid of a table whose rows are known. */
 export function gridAround(columns: readonly Column[], rows: Rows, xs: readonly number[], size: number): Grid {
   const extents = extentsOf(columns, rows);
   const ys = extents.slice(1).map(({ top }, at) => (top + (extents[at]?.bottom ?? 0)) / 2 - 0.3 * size);
@@ -294,8 +322,9 @@ export function gridAround(columns: readonly Column[], rows: Rows, xs: readonly 
 }
 
 /**
- * Where a page begins with a row whose cells stand at the bottom, its longest text begins above the others. The program
- * draws all lines of a cell one after the other.
+ * Extends the first row upwards to the beginning of its longest text. If the cells of a row are aligned at the bottom,
+ * that text begins above the others. It is recognised by the order of drawing, since programs draw all lines of a cell
+ * one after the other.
  */
 function withWholeFirstRow(grid: Grid, runs: readonly Run[]): Grid {
   const [[, second = 0], [first = 0, ...others]] = [grid.xs, grid.ys];
@@ -311,7 +340,7 @@ function withWholeFirstRow(grid: Grid, runs: readonly Run[]): Grid {
   return { ...grid, ys: [top, ...others] };
 }
 
-/** Whether columns are those of a list with its marks, a table of contents or a form. */
+/** Whether the columns are actually those of a list with bullets or numbers, a table of contents, or a form. */
 function isListOrForm({ columns }: Block): boolean {
   const texts = columns.map((column) => column.map((line) => textOf([line]).trim()));
   const [marks, ...others] = texts;
@@ -326,8 +355,8 @@ function arePageNumbers(texts: readonly string[]): boolean {
 }
 
 /**
- * The room of a column as far as it is known: some text takes it, or the next column begins behind it. Figures of the
- * same length don't tell where theirs begins, since they stand at its end.
+ * The known width of a column: that of its longest text or, if the texts of both columns are left-aligned, the distance
+ * to the next column. Figures are right-aligned, so they don't show where their column begins.
  */
 function roomOf(column: Column, next: Column | undefined): number {
   const widest = Math.max(...column.map(({ left, right }) => right - left));
@@ -340,7 +369,7 @@ function roomOf(column: Column, next: Column | undefined): number {
 }
 
 /**
- * The edges of the columns. Undefined if a figure could belong to two headings. `areSure` says that the rows are known.
+ * The edges of the columns. Undefined if a figure could belong to two headings. With `areSure`, the rows are certain.
  */
 function edgesOf({ columns, xs }: Block, rows: Rows, areSure: boolean): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
@@ -352,8 +381,8 @@ function edgesOf({ columns, xs }: Block, rows: Rows, areSure: boolean): readonly
 }
 
 /**
- * A heading at the left of a wide column leaves a gap to the figures at its right, which isn't one between two columns.
- * Undefined if a figure could belong to two headings.
+ * The gaps between a heading on the left of a wide column and the figures on its right. They aren't gaps between two
+ * columns. Undefined if a figure could belong to two headings.
  */
 function gapsBelowHeadings(
   columns: readonly Column[],

@@ -1,6 +1,7 @@
 /**
- * Finds charts by what they draw: bars of different lengths that stand on one line, lines that go up and down on their
- * way to the right, and the slices of a circle. Their labels are text, but only the drawing says what belongs to these.
+ * Finds charts by their drawings: bars of different lengths on a common line, lines that go up and down from left to
+ * right, and slices of a circle. The labels are part of the page's text, and only the drawing shows that they belong to
+ * a chart.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Drawing } from "./drawing.ts";
@@ -8,25 +9,37 @@ import { type Box, boxAround, holdsPoint, START } from "./geometry.ts";
 import { middleOf } from "./letters.ts";
 import { type Point, piecesOf, thinBoxes } from "./outlines.ts";
 
-/** In points. */
+/**
+ * In points: the minimum thickness of a bar, the minimum width of a line graph, the minimum size of a slice, and the
+ * minimum sides of a chart.
+ */
 const MIN_BAR = 3;
 const MIN_GRAPH = 40;
 const MIN_SLICE = 15;
 const MIN_CHART = { longer: 60, shorter: 20 };
-/** How far apart two positions can be that count as one. */
+/** In points: the maximum distance between two positions that count as the same. */
 const NEAR = 0.7;
-/** Bars of as many lengths as this aren't the coloured cells of a table, which can be merged. */
+/**
+ * The minimum number of different lengths among the bars of a chart. The coloured cells of a table can have two, since
+ * some may be merged.
+ */
 const MIN_LENGTHS = 3;
-/** Some programs draw a curve as many short lines. A shape with fewer corners is a box or an arrow. */
+/**
+ * The minimum number of corners in a curve that is drawn as many short lines. Shapes with fewer corners are boxes or
+ * arrows.
+ */
 const MIN_CORNERS = 7;
-/** The part of a circle's radius from which on a point counts as on its edge. */
+/**
+ * The minimum distance of a point from the centre of a circle at which it counts as on the edge, relative to the
+ * radius.
+ */
 const ON_EDGE = 0.98;
-/** In points: how far apart the parts of a chart are at most. */
+/** In points: the maximum distance between two parts of a chart. */
 const GAP = 30;
 /** A page with more areas or lines is a drawing of another kind. */
 const MAX_PARTS = 5000;
 
-/** Positions are those of the PDF, as in the drawing. */
+/** Returns the areas of the charts, in the coordinates of the PDF, like the drawing. */
 export function chartsOf({ outlines, areas, letters }: Drawing): Box[] {
   if (outlines.length + areas.length > MAX_PARTS) return [];
   const pieces = outlines.flatMap(({ steps, matrix, isStroked }) =>
@@ -38,7 +51,7 @@ export function chartsOf({ outlines, areas, letters }: Drawing): Box[] {
   );
   const isEmpty = (area: Box) => !letters.some((letter) => holdsPoint(area, middleOf(letter)));
   const parts = [
-    // A coloured area with text is its cell, or a mark on it.
+    // A coloured area with text is a table cell or a highlight, and not a bar.
     ...barsAmong(areas)
       .filter((bars) => bars.every(isEmpty))
       .flat(),
@@ -46,7 +59,7 @@ export function chartsOf({ outlines, areas, letters }: Drawing): Box[] {
     ...slicesAmong(round.map(({ points }) => points)).map(boxAround),
   ];
   if (parts.length === 0) return [];
-  // The lines behind the bars hold them together.
+  // The gridlines behind the bars belong to the chart as well.
   const lines = thinBoxes(outlines, START);
   const whole = parts.map((part) => lines.filter((line) => isNear(line, part, 0)).reduce(around, part));
   return joined(whole).filter(({ left, top, right, bottom }) => {
@@ -75,7 +88,7 @@ function barsAmong(areas: readonly Box[]): Box[][] {
   });
 }
 
-/** Whether a line goes steadily to the right, and up or down more than once. */
+/** Whether a line goes steadily to one side, and up or down more than once. */
 function isGraph(points: readonly Point[]): boolean {
   const steps = points.slice(1).map(([x, y], at) => [x - (points[at]?.[0] ?? x), y - (points[at]?.[1] ?? y)] as const);
   const length = steps.reduce((sum, [x]) => sum + x, 0);
@@ -83,7 +96,7 @@ function isGraph(points: readonly Point[]): boolean {
   return isSteady && Math.abs(length) > MIN_GRAPH && steps.filter(([, y]) => Math.abs(y) > NEAR).length > 1;
 }
 
-/** Shapes that meet in the middle of a circle, and reach to its edge. */
+/** Finds the slices of pies, which have a corner in the middle of a common circle, and extend to its edge. */
 function slicesAmong(shapes: readonly (readonly Point[])[]): (readonly Point[])[] {
   const circles = new Map<string, (readonly Point[])[]>();
   for (const points of shapes) {
@@ -101,8 +114,8 @@ function slicesAmong(shapes: readonly (readonly Point[])[]): (readonly Point[])[
 }
 
 /**
- * The radius of a slice of a pie. Undefined unless its points lead straight to the edge of a circle, along it, and
- * straight back.
+ * The radius of a slice whose tip is at the given point. Undefined if the shape isn't a slice: its other points must
+ * lead straight to the edge of a circle, along it, and straight back.
  */
 function radiusOf(points: readonly Point[], [x0, y0]: Point): number | undefined {
   const places = points.map(([x, y]) => [x - x0, y - y0] as const);
@@ -113,7 +126,7 @@ function radiusOf(points: readonly Point[], [x0, y0]: Point): number | undefined
   return places.every((place) => isOnEdge(place) || isOnWay(place)) ? radius : undefined;
 }
 
-/** Joins parts that are near each other. */
+/** Joins the parts that are close to each other into charts. */
 function joined(parts: readonly Box[]): Box[] {
   const charts: Box[] = [];
   for (const part of parts) {

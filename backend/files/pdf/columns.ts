@@ -12,46 +12,56 @@ const MIN_COLUMN = 9;
 const MIN_LINES = 4;
 const MAX_LEADING = 3.1;
 const MAX_OFFSET = 0.9;
-/** The first line of a paragraph is indented less. */
+/**
+ * The minimum distance from the edge of a column at which a text isn't aligned with it. The first line of a paragraph
+ * is indented less.
+ */
 const MIN_INDENT = 3;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 const MAX_HEADINGS = 2;
-/** Clauses are often typed with a Chinese space after their number, which is as wide as the smallest gap of cells. */
+/**
+ * The factor by which a gap must exceed the usual minimum between two cells. Clause numbers are often followed by a
+ * Chinese space, which is as wide as this minimum.
+ */
 const WIDE_SPACE = 1.2;
 /**
- * The share of full lines in prose: of all, and of those that don't end a sentence. Short clauses have many that do.
+ * The minimum share of full lines in prose, among all lines and among those that don't end a sentence. Short clauses
+ * have many lines that do.
  */
 const MIN_FULL = 0.35;
 const MIN_GOING_ON = 0.55;
-/** The share of lines that end a sentence where all of these are short, as in a transcript. */
+/** The minimum share of lines that end a sentence if all sentences are short, as in a transcript. */
 const MIN_SENTENCES = 0.7;
 /** Matches an amount with its unit, such as 3 Stk. or EUR 1,250.00. */
 const FIGURES = /^(?=.*\d)\P{L}*\p{L}{0,3}\P{L}*$/u;
-/** The last line of a paragraph can be a figure too, but not two of them. */
+/**
+ * The minimum number of rows in a list of names and amounts. A single amount may also be the last line of a paragraph.
+ */
 const MIN_ROWS = 2;
-/** The share of its column that a name takes at most. */
+/** The maximum width of the names in such a list, relative to their column. */
 const MAX_NAME = 0.75;
 const SENTENCE_END = /[.;:。；：！？!?]$/;
-/** No line begins with these. */
+/** Matches punctuation marks with which no line should begin. */
 const CLOSING = /^[，。；：、！？）》」』】”]/;
-/** The share of lines that do so nevertheless where a program breaks them anywhere. */
+/** The maximum share of lines that begin with such a mark nevertheless, because a program breaks lines anywhere. */
 const MAX_CLOSING = 0.2;
-/** A heading can end with a colon. */
+/** Matches the end of a sentence. Colons don't count, since a heading can end with one. */
 const TEXT_END = /[.;。；！？!?]$/;
 /** A page with more lines is a drawing. */
 const MAX_LINES = 500;
-/** In shares of the column. */
+/** The minimum width of a full line, relative to the column. */
 const FULL = 0.75;
 /**
- * How many lines the first column has if the last one holds only the rest of a text, and each one of a page on a sheet.
+ * The minimum number of lines in the first column if the last column only contains the rest of its text, and in each
+ * column of several pages that were printed on one sheet.
  */
 const MIN_TEXT = 12;
 
 interface Gutter {
   readonly left: number;
   readonly right: number;
-  /** The gutter lies beside the lines from `first` up to, but not including, `end`. */
+  /** The gutter is beside the lines from `first` up to, but not including, `end`. */
   readonly first: number;
   readonly end: number;
 }
@@ -74,7 +84,8 @@ export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
 }
 
 /**
- * The longest gutter between two columns of running text. A gap in a table isn't one: numbers and names are beside it.
+ * The longest gutter between two columns of running text. Gaps between numbers or names belong to a table, and don't
+ * count.
  */
 function gutterOf(lines: readonly Line[]): Gutter | undefined {
   const found: Gutter[] = [];
@@ -98,8 +109,8 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
 }
 
 /**
- * Cuts a gutter where the columns above it are drawn before those below it, as those of several pages on one sheet are.
- * Where a program draws line by line, that says nothing.
+ * Splits the gutter of several pages that were printed on one sheet. Both columns of the upper page are drawn before
+ * those of the lower page. If a program draws line by line, the order doesn't show anything.
  */
 function drawnParts(lines: readonly Line[], gutter: Gutter): Gutter[] {
   const { first, end, left } = gutter;
@@ -128,8 +139,8 @@ function drawnParts(lines: readonly Line[], gutter: Gutter): Gutter[] {
 }
 
 /**
- * The runs of a line, and of the next one if that is beside it: the lines of two columns needn't be at the same
- * heights.
+ * The runs of a line, together with those of the next line if it is beside the first one. The lines of two columns
+ * needn't be at the same heights.
  */
 function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
   if (!next || next.baseline - line.baseline > MAX_OFFSET * Math.min(line.size, next.size)) return line.runs;
@@ -137,14 +148,14 @@ function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
   return next.right < line.left ? [...next.runs, ...line.runs] : line.runs;
 }
 
-/** Where a run begins, its underline included. */
+/** The left end of a run, including its underline. */
 function startOf({ left, reach }: Run): number {
   return reach?.from ?? left;
 }
 
 /**
- * Where a run ends, its underline included. Chinese punctuation is mostly empty on its right, which may reach into the
- * gutter.
+ * The right end of a run, including its underline. Chinese punctuation marks are mostly empty on their right, and this
+ * part may extend into the gutter.
  */
 export function endOf({ text, right, size, reach }: Run): number {
   if (reach && reach.to > right) return reach.to;
@@ -174,8 +185,8 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
 }
 
 /**
- * Whether a line is a heading of all columns, though it doesn't reach into the second one. No text is beside it, and
- * both columns go on below.
+ * Whether a line is a heading above all columns, although it is short enough to fit into one of them. It has no text
+ * beside it, and both columns continue below.
  */
 function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boolean {
   const [before, line, after] = [lines[at - 1], lines[at], lines[at + 1]];
@@ -188,8 +199,9 @@ function isHeadingOfAll(lines: readonly Line[], at: number, middle: number): boo
 }
 
 /**
- * The parts of a gutter above and below lists of names and amounts. The gap in these can be in the same place as that
- * between the columns of small print below, and would part the amounts from their names.
+ * Splits a gutter into the parts above and below lists of names and amounts. The gap in such a list can be in the same
+ * position as the gutter between columns of small print below it. If it was part of the gutter, the amounts would be
+ * separated from their names.
  */
 function besideLists(lines: readonly Line[], gutter: Gutter): Gutter[] {
   const beside = lines.slice(gutter.first, gutter.end).map(({ runs }) => ({
@@ -207,7 +219,7 @@ function besideLists(lines: readonly Line[], gutter: Gutter): Gutter[] {
     next = hasAmount.lastIndexOf(true, text < 0 ? Number.POSITIVE_INFINITY : text) + 1;
     const rows = hasAmount.slice(first, next).filter(Boolean).length;
     const long = beside.slice(first, next).filter(({ name }) => lengthOf(name) > MAX_NAME * widest).length;
-    // Beside a paragraph, figures are a table in the other column.
+    // If there is a paragraph instead of names, the figures beside it are a table in the other column.
     if (rows < MIN_ROWS || long * 2 >= next - first) continue;
     parts.push({ ...gutter, first: gutter.first + start, end: gutter.first + first });
     start = next;
@@ -227,7 +239,9 @@ function lengthOf(runs: readonly Run[]): number {
   return Math.max(0, Math.max(...runs.map(({ right }) => right)) - leftOf(runs));
 }
 
-/** Lines at a distance belong above or below the columns, even if they happen to leave the gap free. */
+/**
+ * Shortens a gutter by the lines at a distance above and below the columns, which only happen to leave the gap free.
+ */
 function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
   const beside = lines.slice(gutter.first, gutter.end);
   const apart = detachedCount(beside, gutter.left);
@@ -239,8 +253,9 @@ function withoutDetached(lines: readonly Line[], gutter: Gutter): Gutter {
 }
 
 /**
- * How many of the last lines are headings of `next`, which follows the columns. Such a line stands at the left below
- * both, and ends though the next word had room. Nobody leaves a heading at the end of a column, without its text.
+ * The number of last lines that are headings of `next`, the first line after the columns. Such a line is on the left
+ * below both columns, and ends although the next word would have fitted. It doesn't belong to the column, since nobody
+ * puts a heading at its end, without the text that follows.
  */
 function headingsBelow(lines: readonly Line[], next: Line | undefined, gutter: number): number {
   const last = lines.at(-1);
@@ -254,13 +269,13 @@ function headingsBelow(lines: readonly Line[], next: Line | undefined, gutter: n
     widest - lengthOf(runs) > Math.max((1 - FULL) * widest, neededRoom(rest?.text ?? "") * size) &&
     !TEXT_END.test(lastOf(runs));
   const count = lines.length - 1 - lines.findLastIndex((line, at) => !isHeading(line, at));
-  // More are a list in the first column.
+  // If there are more of these lines, they are a list in the first column.
   return count > MAX_HEADINGS ? 0 : count;
 }
 
 /**
- * How many of the first lines don't belong to the columns: those before a gap that have text on one side only, such as
- * a date at the right.
+ * The number of first lines that don't belong to the columns, because they are above a gap and only have text on one
+ * side, such as a date on the right.
  */
 function detachedCount(lines: readonly Line[], gutter: number): number {
   let count = 0;
@@ -277,8 +292,8 @@ function detachedCount(lines: readonly Line[], gutter: number): number {
 }
 
 /**
- * How many of the first lines stand above both columns, though they don't reach from one into the other: a case number
- * at the right, or a centred line with a gap in it. Their texts aren't aligned with the columns.
+ * The number of first lines that are above both columns, although they don't extend from one into the other, such as a
+ * case number on the right, or a centred line with a gap. Their texts aren't aligned with the columns.
  */
 function countAbove(lines: readonly Line[], gutter: number): number {
   const sidesOf = ({ runs }: Line) => [
@@ -303,7 +318,7 @@ function countAbove(lines: readonly Line[], gutter: number): number {
   return Math.max(0, count);
 }
 
-/** Whether a line is followed by another at normal leading in at least one of the columns. */
+/** Whether a line continues at normal leading in at least one of the columns. */
 function continues(line: Line | undefined, others: readonly Line[], gutter: number): boolean {
   return [true, false].some((isLeft) => {
     const inColumn = (one: Line | undefined) => one?.runs.find((run) => endOf(run) <= gutter === isLeft);
@@ -329,7 +344,7 @@ function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gut
 
 const isFilled = (piece: readonly Run[]) => piece.length > 0;
 
-/** Whether the last column of a text, which begins beside the first one's top, holds only a few lines. */
+/** Whether the last column of a text, `rest`, only has the few lines that were too many for the first one. */
 function isRestOfText(text: readonly (readonly Run[])[], rest: readonly (readonly Run[])[]): boolean {
   if (text.length < MIN_TEXT || rest.length > text.length / 2) return false;
   const widest = Math.max(...text.map(lengthOf));
@@ -340,7 +355,7 @@ function isRestOfText(text: readonly (readonly Run[])[], rest: readonly (readonl
   });
 }
 
-/** The runs up to the next gap that is wide enough to separate cells. The one behind a clause's number doesn't. */
+/** The runs up to the first gap that is wide enough to separate cells. The gap after a clause number doesn't count. */
 function untilGap(runs: readonly Run[]): readonly Run[] {
   const gap = runs.findIndex((run, at) => {
     const before = runs[at - 1];
@@ -351,8 +366,9 @@ function untilGap(runs: readonly Run[]): readonly Run[] {
 }
 
 /**
- * Whether a column holds prose: its lines go on until they are full or a sentence ends, and there is punctuation. All
- * its sentences may be short, as those of a transcript are, if the column `isApart` in the order of drawing.
+ * Whether a column contains prose: its lines are full unless they end a sentence, and there is punctuation. With
+ * `isApart`, the column was drawn separately from the others. Then all of its sentences may be short, as in a
+ * transcript.
  */
 export function isRunningText(pieces: readonly (readonly Run[])[], isApart = false): boolean {
   if (pieces.length < MIN_LINES) return false;

@@ -1,13 +1,16 @@
 /**
- * Takes out the words that a page covers later on: blacked-out names, and amounts that others were put over. Likewise
- * those that are white on white paper. The file still has them, but nobody sees them.
+ * Removes words that the file contains, but nobody sees: words that the page covers later on, such as blacked-out names
+ * and amounts with others on top of them, and white words on white paper.
  */
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api.js";
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Letter, type Origin, originAt } from "./letters.ts";
 
-const NAME = "[covered]";
-/** In em. */
+const REPLACEMENT = "[covered]";
+/**
+ * In em: the distance of "[covered]" from the words that it replaces, the maximum distance between a letter and its
+ * shadow, and the tolerance for equal positions.
+ */
 const LEAD = 0.4;
 const MAX_SHADOW = 1;
 const SAME_PLACE = 0.1;
@@ -15,7 +18,7 @@ const SAME_PLACE = 0.1;
 export function withoutCovered(content: TextContent, letters: readonly Letter[]): TextContent {
   if (!letters.some(({ isCovered }) => isCovered)) return content;
   const isShadow = shadowsOf(letters);
-  // Both lists are in the order of drawing.
+  // The texts and the letters are both in the order of drawing, so each search begins where the last one ended.
   let next = 0;
   const items = content.items.flatMap((item) => {
     const found = "str" in item && item.str.trim() ? originOf(item, letters, next) : undefined;
@@ -26,7 +29,10 @@ export function withoutCovered(content: TextContent, letters: readonly Letter[])
   return { ...content, items };
 }
 
-/** Shadows of letters are often texts of their own, which the coloured box around the real text covers. */
+/**
+ * Recognises covered letters that are only the shadow of others. Shadows are often separate texts, which the coloured
+ * box around the real text covers.
+ */
 function shadowsOf(letters: readonly Letter[]): (covered: readonly Letter[]) => boolean {
   const seen = new Map<string, Letter[]>();
   for (const letter of letters) if (!letter.isCovered) getOrCreate(seen, letter.text, () => []).push(letter);
@@ -44,7 +50,10 @@ function shadowsOf(letters: readonly Letter[]): (covered: readonly Letter[]) => 
   };
 }
 
-/** Finds the letters on the page that a text was read from. Text in an unusual order has none, and stays as it is. */
+/**
+ * Finds the letters on the page that belong to a text. Undefined if they are in an unusual order. Such a text stays as
+ * it is.
+ */
 function originOf({ str, transform }: TextItem, letters: readonly Letter[], from: number): Origin | undefined {
   for (let at = from; at < letters.length; at++) {
     const letter = letters[at];
@@ -59,7 +68,7 @@ function isAlike(one: Letter, other: Letter): boolean {
   return one.isCovered === other.isCovered && one.isBlank === other.isBlank;
 }
 
-/** Cuts a text where a covered part begins or ends. */
+/** Splits a text where a covered part begins or ends. */
 function partsOf(
   item: TextItem,
   letters: Origin["letters"],
@@ -75,12 +84,14 @@ function partsOf(
   }
   return parts.flatMap(({ text, letters }) => {
     const [first, last] = [letters[0], letters.at(-1) ?? letters[0]];
-    // The lines of a form are covered by what is filled in.
+    // A covered text without letters and digits is usually the blank line of a form, below what was filled in.
     if (first.isCovered && (first.isBlank || !/[\p{L}\p{N}]/u.test(text) || isShadow(letters))) return [];
     const [a, b, c, d] = item.transform;
     const [x, y] = first.start;
-    // What was put over the words can begin a little before them. Their name goes before it, and takes no room.
-    if (first.isCovered) return { ...item, str: NAME, transform: [a, b, c, d, x - LEAD * a, y - LEAD * b], width: 0 };
+    // The element on top of the words can begin slightly before them, so the replacement is further left. It has no
+    // width.
+    if (first.isCovered)
+      return { ...item, str: REPLACEMENT, transform: [a, b, c, d, x - LEAD * a, y - LEAD * b], width: 0 };
     const transform = [a, b, c, d, x, y];
     return {
       ...item,

@@ -1,6 +1,6 @@
 /**
- * Puts the rows of tables together that the end of a page cuts. Word processors print the rest of such a row at the top
- * of the next page, below the repeated headings: half a figure on each page would be quoted as one.
+ * Joins the rows of tables that are split between two pages. Word processors print the rest of such a row at the top of
+ * the next page, below the repeated headings. Without this, one half of a split figure would be quoted as the whole.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
@@ -11,7 +11,7 @@ import { cellAt, extraMargins, type Grid, gapBeside, isBreak, marginsOf } from "
 import { withWholeFigures } from "./torn-figures.ts";
 import { shapeOf } from "./torn-words.ts";
 
-/** The text of a page with the tables in it, before these are written. */
+/** The text of a page and its tables, before these are converted to text. */
 export interface Sheet {
   readonly runs: readonly Run[];
   readonly grids: readonly Grid[];
@@ -20,10 +20,12 @@ export interface Sheet {
 interface Cell {
   readonly left: number;
   readonly right: number;
-  /** How long its lines can be, where no ruling lines tell it. */
+  /**
+   * The maximum length of the lines in a table without ruling lines. Undefined if there are some, since these show it.
+   */
   readonly room: number | undefined;
   readonly runs: readonly Run[];
-  /** Whether the cell is as high as several rows. */
+  /** Whether the cell extends over several rows. */
   readonly isHigh: boolean;
 }
 
@@ -33,26 +35,37 @@ interface Row {
   readonly cells: readonly Cell[];
 }
 
-/** The edges of a row and of the headings above it. */
+/** The maximum number of horizontal edges in a table that only consists of headings and a single row. */
 const MAX_EDGES = 3;
-/** A form with a small table on each page isn't a single row. */
+/**
+ * The maximum number of pages over which a single row extends. If there are more, each has a small table that belongs
+ * to a form.
+ */
 const MAX_PAGES = 12;
 
 const DOUBT = "(the next page may go on with this row)";
 const NOTHING_ELSE = "(only the rest of the last row above)";
-/** In em. The texts of narrower cells are names and figures, and each row has its own. */
+/**
+ * In em: the minimum width of a cell with running text. Narrower cells contain names and figures, of which each row has
+ * its own.
+ */
 const MIN_PROSE = 9;
 const SENTENCE_END = /[。；：！？.;:!?]$/;
-/** Matches figures that are whole by themselves, so that another one below them is that of the next row. */
+/** Matches complete figures. If there is another one below, it belongs to the next row. */
 const WHOLE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
 
-/** Whether the last page may have nothing but a part of a row, so that only the next ones tell where that ends. */
+/**
+ * Whether the last page may only contain a part of a row. The end of the row is then on one of the next pages, which
+ * have to be read first.
+ */
 export function isInRow(pages: readonly Sheet[]): boolean {
   const grids = pages.at(-1)?.grids ?? [];
   return pages.length < MAX_PAGES && grids.length === 1 && grids.every(({ ys }) => ys.length <= MAX_EDGES);
 }
 
-/** Pages in their order, where each row that a page's end cuts stands whole on the page where it begins. */
+/**
+ * Returns the pages in their order. Each row that was split between pages is now complete on the page where it begins.
+ */
 export function withWholeRows<Page extends Sheet>(pages: readonly Page[]): Page[] {
   const read: Page[] = [];
   for (const page of pages) read.push(withNextRows(read.at(-1), page));
@@ -66,8 +79,8 @@ export function withWholeRows<Page extends Sheet>(pages: readonly Page[]): Page[
 }
 
 /**
- * Gives a page the rows with which a table without ruling lines goes on there. A few of them wouldn't show what they
- * are, nor would more show a column that is empty in all.
+ * Adds the rows with which a table without ruling lines continues on the next page. That page alone may not show that
+ * there is a table, because it has only a few of its rows, or because a column is empty in all of them.
  */
 function withNextRows<Page extends Sheet>(page: Page | undefined, next: Page): Page {
   const table = page && lastOf(page.grids);
@@ -84,14 +97,14 @@ function withNextRows<Page extends Sheet>(page: Page | undefined, next: Page): P
   return isWhole ? { ...next, grids: [rows, ...others] } : next;
 }
 
-/** Where the last row of a page seems to go on on the next one. */
+/** A row that seems to be split between two pages. */
 interface Cut {
-  /** The places of both tables among those of their pages. */
+  /** The indexes of both tables among those of their pages. */
   readonly table: number;
   readonly rest: number;
-  /** The place of the row in the second table. */
+  /** The index of the row in the second table. */
   readonly row: number;
-  /** Whether the next page may as well begin with another row. */
+  /** Whether the next page could also begin with a new row. */
   readonly isDoubtful: boolean;
 }
 
@@ -110,7 +123,10 @@ function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | und
   return { table: page.grids.indexOf(table), rest: next.grids.indexOf(rest), row, isDoubtful: answer === "maybe" };
 }
 
-/** Both pages, with the cut row in the first one. Where it is doubtful, the first one says so. */
+/**
+ * Returns both pages, with the complete row on the first one. If it is doubtful whether the row was split, the first
+ * page only gets a note.
+ */
 function joined<Page extends Sheet>(page: Page, next: Page, cut: Cut): readonly [Page, Page] {
   const [table, rest] = [page.grids[cut.table], next.grids[cut.rest]];
   const row = rest && rowsOf(rest, next.runs)[cut.row];
@@ -156,7 +172,7 @@ function leftOf({ xs }: Grid): number {
   return xs[0] ?? 0;
 }
 
-/** Whether nothing stands between two tables but what pages have above and below their text. */
+/** Whether there is nothing between two tables but headers and footers. */
 function areOnlyMargins(page: Sheet, table: Grid, next: Sheet, rest: Grid): boolean {
   return (
     page.runs.every((run) => run.baseline < bottomOf(table) + NEAR || isIn(next, run)) &&
@@ -164,7 +180,7 @@ function areOnlyMargins(page: Sheet, table: Grid, next: Sheet, rest: Grid): bool
   );
 }
 
-/** Whether a page has the same text at the same place, but for its numbers. */
+/** Whether a page has the same text at the same height. Its numbers may differ, as page numbers do. */
 function isIn({ runs }: Sheet, run: Run): boolean {
   return runs.some(
     (other) => Math.abs(other.baseline - run.baseline) < NEAR && withoutNumbers(other) === withoutNumbers(run),
@@ -220,7 +236,9 @@ function areAsWide({ cells }: Row, below: Row): boolean {
   return cells.length === widths.length && widthsOf(cells).every(isSame);
 }
 
-/** The same for tables without ruling lines, whose texts alone tell how wide a column is at least. */
+/**
+ * The same as `areAsWide` for tables without ruling lines, in which only the texts show the minimum width of a column.
+ */
 function areInColumns({ cells }: Row, below: Row): boolean {
   const isIn = ({ left, right }: Cell, at: number) =>
     below.cells[at]?.runs.every((run) => left - NEAR < run.left && run.right < right + NEAR) === true;
@@ -230,7 +248,8 @@ function areInColumns({ cells }: Row, below: Row): boolean {
 function isRestOf(above: Row, below: Row, margins: number): Answer {
   const pairs = above.cells.map((cell, at) => [cell, below.cells[at] ?? cell] as const);
   const filled = pairs.filter(([, { runs }]) => runs.length > 0);
-  // A row of its own begins with a number like the one above it, while that of a row that was cut isn't repeated.
+  // If the first text has digits and the same format as the one above, it identifies a new row. The rest of a split row
+  // wouldn't repeat it.
   const [name, other] = (pairs.find(([{ runs }]) => runs.length > 0) ?? []).map(({ runs }) => textOf(linesOf(runs)));
   if (name && /\d/.test(name) && shapeOf(name) === shapeOf(other ?? "")) return "no";
   const isNameless = pairs.some(([cell, rest]) => cell.runs.length > 0 && !cell.isHigh && rest.runs.length === 0);
@@ -245,7 +264,7 @@ function isProse({ left, right, runs }: Cell): boolean {
   return last !== undefined && right - left > MIN_PROSE * last.size && !SENTENCE_END.test(textOf([last]).trim());
 }
 
-/** Whether the text of a cell goes on with `rest`. */
+/** Whether the text of a cell continues in `rest`. */
 function goesOn(cell: Cell, rest: Cell, margins: number): Answer {
   if (cell.runs.length === 0 || cell.isHigh || rest.isHigh) return "no";
   const width = cell.right - cell.left;

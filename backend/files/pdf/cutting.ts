@@ -1,6 +1,6 @@
 /**
- * Cuts runs that belong to neighbouring cells: the PDF reader joins words when little room is between them, and numbers
- * when there is none. Also joins those of a word that it cut.
+ * Splits runs that belong to several cells. The PDF reader joins words with little space between them, and numbers
+ * without any. Also joins the pieces of a word if the PDF reader has split it.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { areAmounts, FIGURE, isAmount, isClauseNumber } from "./figures.ts";
@@ -9,22 +9,25 @@ import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { KERNING } from "./torn-words.ts";
 
-/** In em. */
+/** In em: the tolerance for runs that touch, and the gap that is left between two cells. */
 const TOUCHING = 0.05;
 const MIN_GAP = 0.15;
-/** In points: how exactly the texts of a column begin or end at the same place, and how many do so at least. */
+/**
+ * In points: the tolerance for texts of a column that begin or end at the same position. `MIN_ROWS` is the minimum
+ * number of such texts.
+ */
 const ALIGNED = 1;
 const MIN_ROWS = 3;
 
 /**
- * Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. Also
- * matches a year, which charts put over their lines.
+ * Matches a single amount, whose separators are in valid positions. Two amounts of neighbouring cells that touch don't
+ * match. Also matches a year, which charts may write across their lines.
  */
 const ONE_NUMBER = /^(?:[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?|(?:19|20)\d\d)$/;
 
 /**
- * Cuts a run near `x`: between two words, or in a run of figures between two characters. Undefined if there is no such
- * place. Single numbers stay whole, since no program lets them overflow their cell.
+ * Splits a run near `x`, either between two words or, if it consists of figures, between two characters. Undefined if
+ * there is no suitable position. Single numbers stay whole, since no program lets them overflow their cell.
  */
 export function cutOff(run: Run, x: number, placesIn: PlacesIn): readonly [before: Run, after: Run] | undefined {
   if (run.isBlock || run.isRightToLeft || ONE_NUMBER.test(run.text.trim())) return undefined;
@@ -46,7 +49,8 @@ export function cutOff(run: Run, x: number, placesIn: PlacesIn): readonly [befor
 }
 
 /**
- * Makes a run of each amount: in narrow columns, the PDF reader joins those of a whole row, and the name before them.
+ * Splits runs with several amounts, so that each amount has its own. In narrow columns, the PDF reader joins the
+ * amounts of a whole row, and the name before them.
  */
 export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run[] {
   return runs.flatMap((run) => {
@@ -57,7 +61,7 @@ export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run
     if (run.isRightToLeft || !isRow) return [run];
     const words = wordsOf(run, placesIn);
     const cells = [...joinedWords(words.slice(0, start)), ...words.slice(start)];
-    // Figures of narrow columns can touch.
+    // Figures in narrow columns can touch, but cells need a gap between them.
     return cells.map((cell, at) => {
       const next = cells[at + 1]?.left ?? Number.POSITIVE_INFINITY;
       return { ...cell, right: Math.min(cell.right, next - MIN_GAP * run.size) };
@@ -66,9 +70,9 @@ export function withSingleAmounts(runs: readonly Run[], placesIn: PlacesIn): Run
 }
 
 /**
- * Cuts runs between two columns that are as near as words, so that the PDF reader joins their texts, headings included:
- * where amounts stand at the right of the first, and where nothing was written before a place at which other texts
- * begin.
+ * Splits runs that contain several cells, because two columns are so close that the PDF reader has joined their texts,
+ * including the headings. Such columns are recognised if amounts end there in several rows and other texts begin, or if
+ * several texts begin there after a gap without a written space.
  */
 export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[] {
   const hasSpaces = (run: Run) => !run.isRightToLeft && run.text.trim().includes(" ");
@@ -95,8 +99,8 @@ export function withSingleCells(runs: readonly Run[], placesIn: PlacesIn): Run[]
 }
 
 /**
- * Joins the pieces of a word. The page takes its letters from several fonts, or writes them piece by piece: one after
- * the other. `isWord` tells which texts can belong together.
+ * Joins the pieces of a word. Some pages take its letters from several fonts, or write them piece by piece. `isWord`
+ * tells whether two texts can belong to the same word.
  */
 export function withWholeWords(runs: readonly Run[], isWord: (before: string, after: string) => boolean): Run[] {
   const words: Run[] = [];
@@ -113,19 +117,23 @@ export function withWholeWords(runs: readonly Run[], isWord: (before: string, af
   return words;
 }
 
-/** Whether a Chinese heading follows its number, such as 第三条. Cut apart, they would lose the space between them. */
+/**
+ * Whether the second text is a Chinese heading after its number, such as 第三条. If these were split, the space between
+ * them would be lost.
+ */
 function isHeading(before: string, after: string): boolean {
   return isClauseNumber(before) && areChinese(before, after);
 }
 
-/** Whether two pieces are Chinese where they meet. */
+/** Whether there are Chinese characters on both sides of the point where two texts meet. */
 export function areChinese(before: string, after: string): boolean {
   return isWide(before.at(-1) ?? "") && isWide(after);
 }
 
 /**
- * Cuts a run around those that stand in its gaps. Where a font lacks some characters, such as Chinese quotation marks,
- * word processors take them from another one, and draw these of a whole line before or after the rest of its text.
+ * Splits a run around others that are in its gaps. If a font lacks some characters, such as Chinese quotation marks,
+ * word processors take them from another font. They draw all of these characters in a line before or after the rest of
+ * its text.
  */
 export function withFilledGaps(runs: readonly Run[], placesIn: PlacesIn): Run[] {
   const levels = new Map<number, Run[]>();
@@ -137,7 +145,7 @@ export function withFilledGaps(runs: readonly Run[], placesIn: PlacesIn): Run[] 
   });
 }
 
-/** Leaves the run whole unless each of the others has a gap of its own. */
+/** Returns the whole run unless each of the others is in one of its gaps. */
 function cutAround(run: Run, others: readonly Run[], placesIn: PlacesIn): Run[] {
   const words = wordsOf(run, placesIn);
   const near = TOUCHING * run.size;

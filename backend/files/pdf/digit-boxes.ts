@@ -1,21 +1,27 @@
-/** Puts numbers together that forms write in boxes, one digit in each. */
+/** Joins the digits of numbers that are written into the boxes of a form, with one digit in each box. */
 import { type Box, isWithin } from "./geometry.ts";
 import { joinedWords, type PlacesIn, wordsOf } from "./letter-places.ts";
 import { type Rule, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
-/** In em. The sides of tables are longer, since they go on in the rows above or below. */
+/**
+ * In em: the maximum height and width of such a box. The sides of table cells are longer, since they continue in the
+ * rows above and below.
+ */
 const MAX_HEIGHT = 2.2;
 const MAX_WIDTH = 3;
-/** In points. Within this distance, lines are parts of one. */
+/** In points: the maximum distance between two parts of the same line. */
 const TOUCHING = 1;
-/** In points. The cells of some tables have frames of their own. The boxes of two numbers are further apart. */
+/**
+ * In points: the maximum distance between two rows of a table whose cells have separate frames. The boxes of two
+ * numbers are further apart.
+ */
 const MAX_SPACING = 2;
 /** A page with more short lines is a drawing. */
 const MAX_SIDES = 2000;
 
 const DIGIT = /^[\dA-Z]$/;
-/** The digits of a scale from which people choose one, as in questionnaires. These are no number. */
+/** The digits of a scale on which people choose one, as in questionnaires. They aren't a number. */
 const SCALE = "0123456789";
 
 interface Digit {
@@ -28,7 +34,10 @@ interface Written {
   readonly rules: readonly Box[];
 }
 
-/** Leaves out the boxes too, which would otherwise be taken for the cells of a table. */
+/**
+ * Returns the runs with the joined numbers, and the lines without the boxes, which would otherwise be taken for the
+ * cells of a table.
+ */
 export function withWholeNumbers(runs: readonly Run[], rules: readonly Box[], placesIn: PlacesIn): Written {
   const highest = MAX_HEIGHT * Math.max(...runs.map(({ size }) => size));
   const { columns } = rulesOf(rules, TOUCHING);
@@ -65,7 +74,7 @@ function isBeside({ from, to }: Rule, { baseline, size }: Run): boolean {
   return from < baseline - size / 3 && baseline - size / 3 < to && to - from < MAX_HEIGHT * size;
 }
 
-/** Cuts off the digits in boxes that the PDF reader has joined with each other, or with a word beside them. */
+/** Separates digits in boxes that the PDF reader has joined with each other, or with a word beside them. */
 function piecesOf(run: Run, sides: readonly Rule[], placesIn: PlacesIn): readonly Run[] {
   if (run.isBlock || run.isRightToLeft || !run.text.trim().includes(" ")) return [run];
   const words = wordsOf(run, placesIn);
@@ -106,7 +115,7 @@ function textOf(number: readonly Digit[]): string {
   return number.map(({ run }) => run.text.trim()).join("");
 }
 
-/** The digit that a run writes into a box. Undefined for other text, and for a digit that isn't in a box of its own. */
+/** Finds the box around a digit. Undefined if the run is another text, or if the digit has no box of its own. */
 function digitOf(run: Run, sides: readonly Rule[]): Digit | undefined {
   if (!DIGIT.test(run.text.trim())) return undefined;
   const middle = (run.left + run.right) / 2;

@@ -1,4 +1,4 @@
-/** Tells why the text of a page isn't all that a person sees there, so that a model looks at the page. */
+/** Tells why the text of a page may differ from what a person sees there. Models are then told to look at the page. */
 
 import { type Letter, widthOf } from "./letters.ts";
 
@@ -11,13 +11,16 @@ export interface Drawn {
   readonly isTextHidden: boolean;
 }
 
-/** Characters that Chinese texts have only when a PDF gives its letters the codes of others. */
+/** Matches characters that Chinese texts only contain if the PDF assigns wrong codes to its letters. */
 const STRANGE =
   /[\u3400-\u4dbf\ue000-\uf8ff\ufffd]|(?<=[\u4e00-\u9fff])[\u00c0-\u024f]|[\u00c0-\u024f](?=[\u4e00-\u9fff])/g;
-/** Relative to the Chinese characters. Rare names have a few as well. */
+/**
+ * The limits for such characters, both of which have to be exceeded: their share relative to the Chinese characters,
+ * and their number. Rare names contain a few as well.
+ */
 const MAX_STRANGE_SHARE = 0.03;
 const MAX_STRANGE = 3;
-/** In em: the Chinese characters of some fonts are narrower than their size. */
+/** In em: the minimum width of a Chinese character. In some fonts, it is less than the font size. */
 const MIN_WIDE = 0.85;
 
 export function doubtOf(words: string, drawn: Drawn): string | undefined {
@@ -30,8 +33,9 @@ export function doubtOf(words: string, drawn: Drawn): string | undefined {
 }
 
 /**
- * Whether a letter has the code of another. A common program for compressing PDFs gives Chinese brackets and colons
- * these codes, and others those of digits. The real letters aren't as wide as a Chinese character.
+ * Whether a letter has a wrong code. A common program for compressing PDFs assigns the codes of ÿ and Ā to Chinese
+ * brackets and colons, and the codes of digits to other characters. The real letters ÿ and Ā are narrower than a
+ * Chinese character.
  */
 function isMistaken(letter: Letter): boolean {
   return /[ÿĀ]/.test(letter.text) && widthOf(letter) > MIN_WIDE;

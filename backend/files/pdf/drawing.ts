@@ -1,4 +1,4 @@
-/** Follows what a page draws: its letters, the lines and areas between them, and its pictures. */
+/** Interprets the drawing operators of a page: its letters, lines, coloured areas and pictures. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { type Box, boxOf, type Matrix, matrixOf, START, within } from "./geometry.ts";
 import { INVISIBLE, type Letter, Letters, type Script } from "./letters.ts";
@@ -10,29 +10,30 @@ export interface Drawing {
   /** Filled rectangles, such as the coloured cells of a table. */
   readonly areas: readonly Box[];
   readonly outlines: readonly Outline[];
-  /** Each maps the unit square to the place of a picture. */
+  /** The places of the pictures. Each matrix maps the unit square to one of them. */
   readonly pictures: readonly Matrix[];
-  /** Whether most of the text is invisible. Programs that recognise letters lay it over a scan. */
+  /** Whether most of the text is invisible. Programs for text recognition put such text over a scan. */
   readonly isTextHidden: boolean;
 }
 
 interface State extends Script {
   readonly matrix: Matrix;
-  /** Outside of this box nothing is drawn. */
+  /** The clipping area. Nothing is drawn outside of it. */
   readonly clip: Box;
-  readonly isInSheerGroup: boolean;
-  /** Settings in the PDF's own names: how much shines through what is drawn, and in which way. */
+  readonly isInTransparentGroup: boolean;
+  /** The settings for transparency, by their names in the PDF. */
   readonly look: Readonly<Record<string, unknown>>;
   readonly isPattern: boolean;
   readonly leading: number;
-  /** That of lines. */
+  /** The thickness of lines. */
   readonly thickness: number;
 }
 
 const EVERYWHERE: Box = { left: -1e6, top: -1e6, right: 1e6, bottom: 1e6 };
 const NOWHERE: Box = { left: 0, top: 0, right: 0, bottom: 0 };
 /**
- * The share of a page from which on an area is a background. Scanning programs put one over the text that they found.
+ * The minimum size of a background, relative to the page. Scanning programs put one over the text that they have
+ * recognised.
  */
 const BACKGROUND_SHARE = 0.5;
 
@@ -54,11 +55,11 @@ const STROKES = new Set<number>([
 ]);
 
 const FIRST_STATE: State = {
-  ...{ matrix: START, clip: EVERYWHERE, isInSheerGroup: false, look: {}, isPattern: false, mode: 0 },
+  ...{ matrix: START, clip: EVERYWHERE, isInTransparentGroup: false, look: {}, isPattern: false, mode: 0 },
   ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, thickness: 1, ink: "#000000" },
 };
 
-/** What an operator changes in the state. */
+/** The changes that operators make to the state. */
 const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<State>>> = {
   [OPS.setFillRGBColor]: (ink) => ({ isPattern: false, ink: String(ink) }),
   [OPS.setFillColorN]: () => ({ isPattern: true, ink: "" }),
@@ -75,13 +76,14 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
 };
 
 /**
- * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
- * Of annotations it only follows the letters, and what covers these: `notes.ts` reads them.
+ * Interprets a page. Its PDF must have been opened with `skipsPictures`: pictures are recognised by operators that set
+ * a place for them, and then draw nothing. Annotations only matter for their letters and for what covers these, since
+ * `notes.ts` reads them.
  */
 export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList();
   const annotations: { readonly id: string; readonly subtype: string }[] = await page.getAnnotations();
-  // Viewers let the text shine through these, also where the file doesn't say so.
+  // Viewers show the text below a highlight, even if the file doesn't make it transparent.
   const highlights = new Set<unknown>(annotations.filter(({ subtype }) => subtype === "Highlight").map(({ id }) => id));
   const { width, height } = page.getViewport({ scale: 1 });
   const letters = new Letters(BACKGROUND_SHARE * width * height);
@@ -92,9 +94,9 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   const outer: State[] = [];
   let state = FIRST_STATE;
   let isClipping = false;
-  // Annotations come last.
+  // Whether the current operator belongs to the page itself. Annotations come last.
   let isPage = true;
-  // A matrix is set for each picture. When nothing is drawn after that, a picture was left out.
+  // Whether the matrix was set, but nothing was drawn since then. It is set for each picture, so a picture was skipped.
   let isMatrixUnused = false;
   for (const [at, operator] of fnArray.entries()) {
     const args: readonly unknown[] = Array.from(argsArray[at] ?? []);
@@ -106,7 +108,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         break;
       case OPS.beginGroup:
         outer.push(state);
-        state = { ...state, isInSheerGroup: isSheer(state), look: {} };
+        state = { ...state, isInTransparentGroup: isTransparent(state), look: {} };
         break;
       case OPS.paintFormXObjectBegin:
         outer.push(state);
@@ -118,7 +120,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         outer.push(state);
         const [place, inner] = [args[2], args[3]].map((numbers) => matrixOf(numbers as ArrayLike<unknown>));
         const matrix = within(place ?? START, inner ?? START);
-        state = { ...FIRST_STATE, matrix, clip: boxIn(START, args[1]), isInSheerGroup: highlights.has(args[0]) };
+        state = { ...FIRST_STATE, matrix, clip: boxIn(START, args[1]), isInTransparentGroup: highlights.has(args[0]) };
         isPage = false;
         break;
       }
@@ -126,7 +128,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
       case OPS.endAnnotation:
       case OPS.endGroup:
       case OPS.paintFormXObjectEnd:
-        if (isMatrixUnused) letters.drawUnder(boxOf(state.matrix, 0, 0, 1, 1));
+        if (isMatrixUnused) letters.addBackground(boxOf(state.matrix, 0, 0, 1, 1));
         if (isMatrixUnused && isPage) pictures.push(state.matrix);
         isMatrixUnused = false;
         state = outer.pop() ?? state;
@@ -143,9 +145,9 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         isClipping = true;
         break;
       case OPS.shadingFill:
-        // A shading fills whatever is clipped for it.
+        // A shading fills the whole clipping area.
         if (state.clip !== EVERYWHERE && isArea(state.clip)) areas.push(state.clip);
-        letters.drawUnder(state.clip);
+        letters.addBackground(state.clip);
         isMatrixUnused = false;
         break;
       case OPS.constructPath: {
@@ -154,14 +156,14 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         const area = common(state.clip, (outline && rectangleOf(outline)) ?? NOWHERE);
         if (outline && isPage && (outline.isStroked || FILLS.has(painting))) outlines.push(outline);
         if (FILLS.has(painting) && outline) {
-          const isPlain = isArea(area) && !isSheer(state);
+          const isPlain = isArea(area) && !isTransparent(state);
           letters.paint(isPlain ? area : boxIn(state.matrix, extent), isPlain ? state.ink : "");
         }
         if (FILLS.has(painting) && isArea(area)) {
           areas.push(area);
-          if (!isSheer(state)) letters.cover(area);
+          if (!isTransparent(state)) letters.cover(area);
         }
-        if (STROKES.has(painting)) letters.drawUnder(lineIn(boxIn(state.matrix, extent), state));
+        if (STROKES.has(painting)) letters.addBackground(lineIn(boxIn(state.matrix, extent), state));
         if (isClipping) state = { ...state, clip: area };
         isClipping = false;
         isMatrixUnused = false;
@@ -183,7 +185,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
       case OPS.showText:
         letters.write(args[0] as readonly unknown[], state.matrix, state);
         if (isPage) texts[state.mode === INVISIBLE ? "hidden" : "shown"]++;
-        // These letters are the shape of what is drawn next.
+        // These letters become the clipping area. Their shape isn't calculated, so what is drawn there is ignored.
         if (state.mode > INVISIBLE) state = { ...state, clip: NOWHERE };
         isMatrixUnused = false;
     }
@@ -191,22 +193,22 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   return { letters: letters.all, areas, outlines, pictures, isTextHidden: texts.hidden > texts.shown };
 }
 
-function isSheer({ isInSheerGroup, isPattern, look }: State): boolean {
+function isTransparent({ isInTransparentGroup, isPattern, look }: State): boolean {
   const { ca = 1, BM = "source-over", SMask = false } = look;
-  return isInSheerGroup || isPattern || ca !== 1 || BM !== "source-over" || SMask !== false;
+  return isInTransparentGroup || isPattern || ca !== 1 || BM !== "source-over" || SMask !== false;
 }
 
 function isArea({ left, top, right, bottom }: Box): boolean {
   return left < right && top < bottom;
 }
 
-/** `corners` are two opposite ones. */
+/** The box between two opposite corners. */
 function boxIn(matrix: Matrix, corners: unknown): Box {
   const [x1, y1, x2, y2] = Array.from((corners ?? []) as ArrayLike<unknown>, Number);
   return x1 === undefined ? EVERYWHERE : boxOf(matrix, x1, y1 ?? 0, x2 ?? 0, y2 ?? 0);
 }
 
-/** The room of a straight line, which can be as thick as a field. Other paths have nothing inside. */
+/** The area of a straight line, which can be as thick as a text field. Other paths don't cover anything. */
 function lineIn({ left, top, right, bottom }: Box, { matrix, thickness }: State): Box {
   const width = thickness * Math.hypot(matrix[0], matrix[1]);
   if (Math.min(right - left, bottom - top) > width) return NOWHERE;

@@ -1,6 +1,6 @@
 /**
- * Finds the rows and columns of a table by the order in which it is drawn: most programs draw one cell after the other,
- * each with all its lines. Where they do, the rows are sure, however the cells wrap and stand in them.
+ * Finds the rows and columns of a table by the order of drawing. Most programs draw one cell after the other, each with
+ * all its lines. Then the rows are certain, however the cells wrap and are aligned.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Column, MAX_FONT_SPREAD, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
@@ -9,15 +9,15 @@ import { cellsOf, isCellGap, type Line } from "./lines.ts";
 import { placesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
-/** In em: a text further up than this begins another cell. */
+/** In em: if the next text is higher by more than this, it begins another cell. */
 const UP = 0.3;
-/** In em: a text further down than this stands in another line. */
+/** In em: if a text is lower by more than this, it is on another line. */
 const NEXT_LINE = 1.15;
 
-/** In em: between two lines of a cell. */
+/** In em: the maximum distance between two lines of a cell. */
 export const MAX_LEADING = 2.6;
 
-/** In points: how exactly the texts of a column begin at the same place. */
+/** In points: the tolerance for texts of a column that begin at the same position. */
 const ALIGNED = 1;
 
 interface DrawnLine {
@@ -26,7 +26,10 @@ interface DrawnLine {
   readonly line: Line;
 }
 
-/** Undefined if the table isn't drawn cell by cell. `isKnown` says that these are the columns of one. */
+/**
+ * Returns the rows. Undefined if the table wasn't drawn cell by cell. With `isKnown`, it is certain that the columns
+ * are those of a table.
+ */
 export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = false): Rows | undefined {
   const startOf = ({ line }: DrawnLine) => Math.min(...line.runs.map(orderOf));
   const lines = columns
@@ -47,7 +50,7 @@ export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = 
     (row, at) => at === 0 || Math.min(...placesIn(row)) > Math.max(...placesIn(rows[at - 1])) + MIN_PITCH * size,
   );
   if (!areApart || !rows.every(areBeside)) return undefined;
-  // A line at the left alone can as well be the text below a table.
+  // If only the first column has text, it may also be the text below the table.
   const isTable = isKnown
     ? rows.every((row) => row.some(({ column }) => column > 0))
     : isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
@@ -58,7 +61,8 @@ export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = 
 }
 
 /**
- * Whether a row is the rest of one from the page before, below the names of the columns. Often only one cell goes on.
+ * Whether a row, directly below the column headings, is the rest of one on the previous page. Often, only one cell
+ * continues there.
  */
 function isRest(row: readonly DrawnLine[], at: number): boolean {
   return at === 1 && row.every(({ column }) => column > 0);
@@ -71,8 +75,8 @@ function cellsIn(row: readonly DrawnLine[]): (readonly Run[])[][] {
 }
 
 /**
- * Whether the cells stand at the same height. Where the first ones of a row are empty, it seems to go on with the one
- * above.
+ * Whether the cells of a row are at the same height. If the first cells of a row are empty, it is drawn like a
+ * continuation of the row above.
  */
 function areBeside(row: readonly DrawnLine[]): boolean {
   const extents = cellsIn(row).map((cell) => cell.map((runs) => Math.max(...runs.map(({ baseline }) => baseline))));
@@ -82,9 +86,9 @@ function areBeside(row: readonly DrawnLine[]): boolean {
 }
 
 /**
- * Whether these are rather columns of text, such as small print, which goes on in the next one. The clauses of a
- * contract in two languages end beside each other, and many rows of tables begin with a number or a name of a single
- * line.
+ * Whether the columns contain running text that continues in the next column, such as small print, and aren't a table.
+ * In a contract in two languages, on the other hand, the clauses end beside each other. Many tables have a number or a
+ * name on a single line at the beginning of each row.
  */
 function areTexts(rows: readonly (readonly DrawnLine[])[]): boolean {
   const hasTwo = (row: readonly DrawnLine[], isOne: (cell: readonly (readonly Run[])[]) => boolean) =>
@@ -94,7 +98,7 @@ function areTexts(rows: readonly (readonly DrawnLine[])[]): boolean {
   return hasText && rows.filter((row) => hasTwo(row, endsSentence)).length * 2 <= rows.length;
 }
 
-/** Whether the first row begins with a line above the table, which is further away than the lines of a cell. */
+/** Whether the first row begins with a title above the table, which is further away than the lines of a cell. */
 function hasTitle(rows: readonly (readonly DrawnLine[])[]): boolean {
   const distances = rows.map((row) =>
     row.flatMap(({ column, line }, at) => {
@@ -106,13 +110,13 @@ function hasTitle(rows: readonly (readonly DrawnLine[])[]): boolean {
   return rows[0]?.[1]?.column === rows[0]?.[0]?.column && first > MAX_FONT_SPREAD * Math.min(...distances.flat());
 }
 
-/** The room between two columns. */
+/** The gap between two columns. */
 export interface Gap {
   readonly left: number;
   readonly right: number;
 }
 
-/** Adds the gaps between columns that are too narrow to be seen. */
+/** Adds gaps between columns that are too narrow to be seen, and only known from the order of drawing. */
 export function withDrawnGaps(gaps: readonly Gap[], runs: readonly Run[]): Gap[] {
   const added = drawnColumnsOf(runs).flatMap((right) => {
     const left = Math.max(...runs.map((run) => run.right).filter((end) => end < right + ALIGNED));
@@ -123,10 +127,10 @@ export function withDrawnGaps(gaps: readonly Gap[], runs: readonly Run[]): Gap[]
 }
 
 /**
- * How many of the first lines hold cells that are drawn one after the other. No text crosses the edge between two of
- * them. What is drawn after the last row and begins neither beside a cell nor below one is the text that follows the
- * table. `cells` are those of the page, as `nextCellsOf` finds them. `maxPitch`, in em, is the largest distance between
- * two lines of a table.
+ * The number of first lines that form a table whose cells are drawn one after the other. No text crosses the edge
+ * between two columns. The table ends at a text that is drawn after the last row and is neither beside a cell nor below
+ * one. `cells` is the result of `nextCellsOf` for the page. `maxPitch`, in em, is the maximum distance between two
+ * lines of a table.
  */
 export function drawnCountOf(lines: readonly Line[], cells: ReadonlySet<Run>, maxPitch: number): number {
   if (cells.size === 0) return 0;
@@ -150,7 +154,10 @@ export function drawnCountOf(lines: readonly Line[], cells: ReadonlySet<Run>, ma
   return Math.max(0, ...counts);
 }
 
-/** Whether some texts are cells behind `x`, which stand below others. The date at the right of a page needn't. */
+/**
+ * Whether some texts include cells to the right of `x`, and are aligned with the cells above. A date on the right of
+ * the page usually isn't.
+ */
 function isBesideOrBelow(texts: readonly Run[], above: readonly Line[], x: number): boolean {
   const cellsIn = (runs: readonly Run[]) =>
     cellsOf(runs, (before, run) => isCellGap(before, run) || Math.abs(run.left - x) < ALIGNED)
@@ -166,7 +173,7 @@ function isBesideOrBelow(texts: readonly Run[], above: readonly Line[], x: numbe
   );
 }
 
-/** Whether each text begins, ends or has its middle where another one does. */
+/** Whether each text is aligned with another one: at the left, at the right, or in the middle. */
 export function areInColumns(texts: readonly Extent[], others: readonly Extent[]): boolean {
   return texts.every(([left, right]) =>
     others.some(([start, end]) =>
@@ -181,7 +188,7 @@ export function extentOf(runs: readonly Run[]): Extent {
   return [runs[0]?.left ?? 0, runs.at(-1)?.right ?? 0];
 }
 
-/** Where columns begin. */
+/** The left edges of the columns. */
 function drawnColumnsOf(runs: readonly Run[]): number[] {
   const starts = nextCellsOf(runs).map(({ left }) => left);
   return placesOf(starts, ALIGNED).filter((x) => runs.every((run) => isBeside(run, x)));
@@ -191,7 +198,10 @@ function isBeside({ left, right }: Run, x: number): boolean {
   return left > x - ALIGNED || right < x + ALIGNED;
 }
 
-/** The texts that begin a cell beside another one: after the last line of a cell, the next one goes on further up. */
+/**
+ * The texts that begin a cell to the right of another one. They are further up than the text that was drawn before
+ * them, which is the last line of the previous cell.
+ */
 export function nextCellsOf(runs: readonly Run[]): Run[] {
   const drawn = inDrawnOrder(runs);
   return drawn.filter((run, at) => {

@@ -1,17 +1,17 @@
 /**
- * Puts headings above their figures where these stand at the other side of wide columns. Without the page's lines, such
- * a figure would seem to belong to the next heading, which is nearer.
+ * Moves headings above their figures if these are on the other side of a wide column. In the text, which has no ruling
+ * lines, such a figure would seem to belong to the next heading, which is nearer.
  */
 import { isAmount } from "./figures.ts";
 import { cellsOf, hasCells, type Line } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** In em. */
+/** In em: the tolerance for texts that begin at the same position, and the minimum gap between two headings. */
 const ALIGNED = 0.3;
 const MIN_GAP = 1.1;
 const MAX_HEADING_LINES = 3;
 
-/** The figures between the beginning of a heading and that of the next one. */
+/** The figures between the left edge of a heading and that of the next heading. */
 interface Column {
   readonly left: number;
   readonly figures: readonly Run[];
@@ -25,7 +25,7 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
       const heading = cellsOf(line.runs).find((cell) => cell[0]?.left === left) ?? [];
       return figures.some((figure) => endOf(heading) < figure.left);
     });
-    // Headings may have several lines, and others above them.
+    // Headings may have several lines, and there may be other headings above them. All of these are moved.
     for (let top = at; far.length > 0 && top > at - MAX_HEADING_LINES; top--) {
       const heading = written[top];
       if (!heading || hasFigures(heading)) break;
@@ -35,7 +35,7 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
   return written;
 }
 
-/** The figures below each heading of a line. Empty if a heading could as well belong to the figures before it. */
+/** The figures below each heading of a line. Empty if the figures could also belong to the next heading. */
 function columnsBelow(heading: Line, below: readonly Line[]): readonly Column[] {
   const starts = cellsOf(heading.runs).map(([first]) => first?.left ?? 0);
   const inside: Run[][] = [[], ...starts.map(() => [])];
@@ -51,7 +51,8 @@ function columnsBelow(heading: Line, below: readonly Line[]): readonly Column[] 
   const areClear = columns.every((runs) => runs.every(isFigure) || !runs.some(isFigure));
   const isAlone = (runs: readonly Run[]) => new Set(runs.map(({ baseline }) => baseline)).size === runs.length;
   const figures = columns.filter((runs) => runs.some(isFigure));
-  // Names before the first heading may be its own, and the figures then those of the next one.
+  // Text to the left of the first heading may belong to it. Then the figures below a heading may belong to the next
+  // one.
   const isShifted = before.some(isFigure) || (before.length > 0 && figures.length < columns.length);
   if (!areClear || isShifted || !figures.every(isAlone)) return [];
   return columns.flatMap((runs, at) => (figures.includes(runs) ? [{ left: starts[at] ?? 0, figures: runs }] : []));
@@ -77,7 +78,7 @@ function hasFigures({ runs }: Line): boolean {
   return runs.some(isFigure);
 }
 
-/** An empty place can have a dash. */
+/** Whether a text is a figure, or a dash in place of one. */
 function isFigure({ text }: Run): boolean {
   return isAmount(text) || /^[-–—]+$/.test(text.trim());
 }

@@ -4,8 +4,8 @@ import type { Box } from "./geometry.ts";
 import { linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** In points. */
-const LONGEST_BAR = 250;
+/** In points: the maximum length of a bar, and the tolerance for lines that touch. */
+const MAX_BAR = 250;
 const TOUCH = 1;
 /**
  * The range of distances from the bar up to the numerator's baseline. This and all other lengths are in em, that is,
@@ -23,12 +23,12 @@ const OVERHANG = 0.5;
 const MAX_GAP = 0.7;
 
 /**
- * Replaces each fraction by a single run. An underline isn't taken for a fraction's bar, nor is the line above a total:
- * no text stands beside these at the height of the bar.
+ * Replaces each fraction by a single run. Underlines and the lines above totals aren't taken for fraction bars, since
+ * they have no text beside them at their height.
  */
 export function withFractions(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
   return rules
-    .filter((rule) => isLevel(rule) && rule.right - rule.left < LONGEST_BAR)
+    .filter((rule) => isLevel(rule) && rule.right - rule.left < MAX_BAR)
     .sort((one, other) => one.right - one.left - (other.right - other.left))
     .reduce((runs, bar) => withFraction(runs, bar, rules), runs);
 }
@@ -37,7 +37,7 @@ function isLevel({ left, top, right, bottom }: Box): boolean {
   return right - left > bottom - top;
 }
 
-/** Whether a line ends at an upright one, or goes on in another, as the borders of cells do. */
+/** Whether a line ends at a vertical line or continues in another one, as the borders of cells do. */
 function isBorder(bar: Box, rules: readonly Box[]): boolean {
   const isAt = (one: number, other: number) => Math.abs(one - other) < TOUCH;
   return rules.some((rule) => {
@@ -53,7 +53,7 @@ function withFraction(runs: readonly Run[], bar: Box, rules: readonly Box[]): re
     from * size <= sign * (baseline - height) && sign * (baseline - height) <= to * size;
   const near = runs.filter((run) => !run.isBlock && Math.abs(run.baseline - height) < BELOW[1] * run.size);
   const over = near.filter(({ left, right }) => right > bar.left && left < bar.right);
-  // A superscript's distance from the bar is measured by the size of the letters that carry it.
+  // The distance of a superscript from the bar is relative to the size of the letters that it belongs to.
   const tallest = Math.max(...over.map(({ size }) => size));
   const isPart = (run: Run, range: readonly [number, number], sign: 1 | -1) =>
     isAt({ ...run, size: tallest }, range, sign);

@@ -55,7 +55,7 @@ export function holdsPoint({ left, top, right, bottom }: Box, [x, y]: readonly [
   return left < x && x < right && top < y && y < bottom;
 }
 
-/** Whether a box lies in another one, give or take a point. */
+/** Whether a box is within another one, with a tolerance of one point. */
 export function isWithin(box: Box, { left, top, right, bottom }: Box): boolean {
   return left - 1 < box.left && box.right < right + 1 && top - 1 < box.top && box.bottom < bottom + 1;
 }

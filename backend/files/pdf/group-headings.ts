@@ -1,13 +1,13 @@
 /**
- * Finds which columns of a table belong to a heading above several of them, such as a quarter or a party. Where
- * programs draw ruling lines for each column, nothing else tells.
+ * Finds the columns that belong to a heading above several of them, such as a quarter or a party. If a program draws
+ * ruling lines for every column, the lines don't show that.
  */
 import { FIGURE, YEAR } from "./figures.ts";
 import { cellsOf, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import type { Grid } from "./tables.ts";
 
-/** A column of headings. `below` is the text under the heading above it. */
+/** A column with two rows of headings. `above` is the text in the upper one, and `below` that in the lower one. */
 export interface HeadingColumn {
   readonly left: number;
   readonly right: number;
@@ -25,7 +25,7 @@ export function groupsOf(columns: readonly HeadingColumn[]): readonly Group[] {
   const filled = columns.flatMap(({ above }, at) => (above.length > 0 && first <= at && at < end ? [at] : []));
   const areHeadings = named.length === end - first && named.every((at) => isHeading(names[at] ?? ""));
   if (!areHeadings || filled.length === 0 || filled.length === named.length) return [];
-  // Of two that fit as well, the narrower one comes first.
+  // If two solutions fit equally well, the narrower one is preferred.
   const possible = named.filter((at) => at <= (filled[0] ?? 0)).reverse();
   const fitting = possible.flatMap((start) => groupings(columns, filled, start, end));
   const repeated = fitting.find((groups) => areRepeated(groups, names));
@@ -37,7 +37,7 @@ function isHeading(name: string): boolean {
   return !FIGURE.test(name) || YEAR.test(name);
 }
 
-/** Each way to give every heading above some columns beside each other, its own among them. */
+/** The possible ways to assign adjacent columns to each heading, including the column in which it is. */
 function groupings(
   columns: readonly HeadingColumn[],
   filled: readonly number[],
@@ -71,7 +71,10 @@ function areRepeated(groups: readonly Group[], names: readonly string[]): boolea
   return others.length > 0 && others.every((other) => other === first);
 }
 
-/** How far the headings are from their places: all are centred over their columns, or begin or end with them. */
+/**
+ * The distance of the headings from their expected positions. All are either centred above their columns, or aligned
+ * with their left or right edge.
+ */
 function offsetOf(columns: readonly HeadingColumn[], filled: readonly number[], groups: readonly Group[]): number {
   const offsets = groups.map(([from, to], at) => {
     const runs = columns[filled[at] ?? 0]?.above ?? [];
@@ -99,8 +102,8 @@ export function isAboveGroups(line: Line, names: Line): boolean {
 }
 
 /**
- * Adds a row with headings that stand above several columns each. Without lines around the cells, only names that are
- * the same below each heading tell which these are. Undefined if they don't.
+ * Adds a row of headings that are above several columns each. Without ruling lines, these columns are only known if
+ * they have the same names below each heading. Undefined if they don't.
  */
 export function withGroupsAbove({ xs, ys, cells, ...others }: Grid, line: Line, names: Line): Grid | undefined {
   const width = xs.length - 1;

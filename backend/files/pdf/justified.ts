@@ -1,25 +1,31 @@
 /**
- * Removes the extra space that justified lines have between Chinese characters. People see no spaces there, and agents
- * couldn't find or quote a word that has some.
+ * Removes the extra space between Chinese characters in justified lines. People don't see any spaces there, and agents
+ * couldn't find or quote the words if they contained some.
  */
 import { type Box, type Matrix, placed } from "./geometry.ts";
 import { type Letter, widthOf } from "./letters.ts";
 import type { Run } from "./runs.ts";
 
-/** In points. */
+/** In points: the maximum difference in height between letters of the same line. */
 const SAME_LINE = 0.3;
-/** All other lengths are in em. Chinese characters and the marks between them are this wide. */
+/** The minimum width of Chinese characters and of the marks between them. This and all other lengths are in em. */
 const WIDE = 0.97;
-/** How exactly the letters of a line have the same room between them. */
+/** The tolerance for letters that are evenly spaced. */
 const EVEN = 0.08;
-/** The widest space between two words, besides what the line has between all letters. */
+/** The maximum width of a space between two words, in addition to the space between all letters of the line. */
 const SPACE = 0.45;
-/** Letters that are further apart can be those of a row of cells, unless there are marks among them. */
+/**
+ * The maximum space between the letters of a line. If they are further apart, each may be in a cell of its own, unless
+ * there are punctuation marks among them.
+ */
 const MAX_ROOM = 0.45;
 const MIN_GAPS = 3;
 /** The middle of a letter above its baseline. */
 const MIDDLE = 0.3;
-/** Matches the marks that follow a word. Letters are known in their plain forms, and a Chinese comma as this one. */
+/**
+ * Matches the punctuation marks that follow a word. The letters are normalised, so a Chinese comma has become a Latin
+ * one.
+ */
 const MARK = /^[,;:、。]$/;
 
 interface Placed {
@@ -27,21 +33,21 @@ interface Placed {
   readonly left: number;
   readonly right: number;
   readonly baseline: number;
-  /** How much of what is between this letter and the next one is due to justifying the line. */
+  /** The part of the gap after this letter that is only due to justification. */
   room: number;
 }
 
-/** What is between two letters of a line. */
+/** The gap between two letters of a line. */
 interface Gap {
   readonly before: Placed;
   readonly width: number;
-  /** Whether no word ends here. */
+  /** Whether the letters on both sides belong to the same word. */
   readonly isInWord: boolean;
-  /** Whether a Chinese mark follows, before which no text has any room of its own. */
+  /** Whether the gap is followed by a Chinese punctuation mark. Without justification, there is no gap before these. */
   readonly isBeforeMark: boolean;
 }
 
-/** `rules` are the lines that the page draws. */
+/** Returns the runs without the extra space. `rules` are the lines that the page draws. */
 export function withoutSpread(
   runs: readonly Run[],
   letters: readonly Letter[],
@@ -96,7 +102,10 @@ function isWide({ letter }: Placed): boolean {
   return widthOf(letter) > WIDE;
 }
 
-/** The gaps of a line, cut where another cell or column begins: these are neither as wide as others nor as a space. */
+/**
+ * Splits the gaps of a line where another cell or column begins. The gap there is neither as wide as those beside it
+ * nor as a space.
+ */
 function textsOf(gaps: readonly Gap[]): Gap[][] {
   const texts: Gap[][] = [[]];
   const inWords = gaps.filter(isInWord);
@@ -109,7 +118,7 @@ function textsOf(gaps: readonly Gap[]): Gap[][] {
       const more = gap.width - (other?.width ?? Number.NEGATIVE_INFINITY);
       return gap.isInWord ? Math.abs(more) < EVEN : gap.width < SPACE || (-EVEN < more && more < SPACE);
     });
-    // Some lines begin with a mark, and so may a cell.
+    // A cell may begin with a punctuation mark, and so do some lines.
     const isFar = beside.some((other) => other && gap.width - other.width > SPACE);
     if (isLikeBefore || (gap.isBeforeMark && !isFar)) texts.at(-1)?.push(gap);
     else texts.push(isLikeNext ? [gap] : []);
@@ -129,7 +138,7 @@ function measure(text: readonly Gap[], rules: readonly Box[]): void {
     before.room = isInWord ? width : before.letter.isBeforeSpace || width < usual - EVEN ? 0 : usual;
 }
 
-/** Whether a line is drawn between two letters, as in forms that have a cell for each. */
+/** Whether there is a line between two letters, as in forms that have a box for each letter. */
 function isRuled({ before, width }: Gap, rules: readonly Box[]): boolean {
   const { right, baseline, letter } = before;
   const middle = baseline - MIDDLE * letter.size;
@@ -139,7 +148,7 @@ function isRuled({ before, width }: Gap, rules: readonly Box[]): boolean {
   );
 }
 
-/** The text without the spaces that are only the room between its letters. */
+/** Returns the text without the spaces that are only due to justification. */
 function closedUp(text: string, letters: readonly Placed[]): string {
   let closed = "";
   let at = 0;
@@ -147,7 +156,7 @@ function closedUp(text: string, letters: readonly Placed[]): string {
     const [before, next] = [letters[at - 1], letters[at]];
     const isRoom = before && next && (next.left - before.right) / before.letter.size < before.room + EVEN;
     closed += isRoom ? part.slice(spaces.length) : part;
-    // Some characters stand for several letters, such as an ellipsis.
+    // Some characters, such as an ellipsis, become several letters when they are normalised.
     at += [...part.normalize("NFKC").replace(/\s/g, "")].length;
   }
   return at === letters.length ? closed + (/\s*$/.exec(text)?.[0] ?? "") : text;

@@ -1,5 +1,6 @@
 /**
- * Tells where each character of a run stands. The page says so exactly, while the PDF reader only tells it of the run.
+ * Determines the position of each character in a run. The PDF reader only gives that of the whole run, but the drawing
+ * of the page has the exact positions.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { type Matrix, placed } from "./geometry.ts";
@@ -10,14 +11,14 @@ import type { Run } from "./runs.ts";
 export interface Place {
   readonly left: number;
   readonly right: number;
-  /** Where the spaces behind a letter end, if some were written. A mere gap has none. */
+  /** The end of the spaces after a letter. Undefined if there is only a gap, and no space in the file. */
   readonly spaceEnd?: number;
 }
 
-/** Gives the place of each character, spaces included. */
+/** Returns the position of each character in a run, including spaces. */
 export type PlacesIn = (run: Run) => readonly Place[];
 
-/** In em: how far the first letter can be from where its run begins. */
+/** In em: the maximum distance between the beginning of a run and its first letter. */
 const NEAR = 0.2;
 
 export function placesOn(letters: readonly Letter[], view: Matrix, widths: Widths): PlacesIn {
@@ -50,7 +51,7 @@ function placeOf({ start, end, spaceEnd }: Letter, view: Matrix): Place {
   };
 }
 
-/** A space is all that lies between the letters beside it. */
+/** Adds the positions of spaces, which fill the gaps between the letters beside them. */
 function withSpaces(run: Run, places: readonly (Place | undefined)[]): Place[] {
   let left = run.left;
   return places.map((place, at) => {
@@ -60,9 +61,7 @@ function withSpaces(run: Run, places: readonly (Place | undefined)[]): Place[] {
   });
 }
 
-/**
- * For a text that isn't written as it is drawn, such as digits that were put together. Spaces take what letters leave.
- */
+/** Estimates the positions for a text that isn't drawn as it is written, such as digits that were joined. */
 function guessed(run: Run, widths: Widths): Place[] {
   const letters = [...run.text];
   const lengths = letters.map((letter) => letterWidth(letter, widths) * run.size);
@@ -75,7 +74,7 @@ function guessed(run: Run, widths: Widths): Place[] {
   });
 }
 
-/** Makes a run of each word. */
+/** Splits a run into its words. */
 export function wordsOf(run: Run, placesIn: PlacesIn): Run[] {
   const places = placesIn(run);
   const letters = [...run.text];
@@ -90,7 +89,7 @@ export function wordsOf(run: Run, placesIn: PlacesIn): Run[] {
   return words;
 }
 
-/** Makes a run of each piece between two gaps that the PDF reader took for spaces, though none was written. */
+/** Splits a run at the gaps that the PDF reader took for spaces, although the file has no space there. */
 export function piecesOf(run: Run, placesIn: PlacesIn): Run[] {
   const places = placesIn(run);
   const isWritten = (x: number) => places.some(({ right, spaceEnd }) => right === x && spaceEnd !== undefined);
@@ -99,7 +98,7 @@ export function piecesOf(run: Run, placesIn: PlacesIn): Run[] {
   return starts.flatMap((start, at) => joinedWords(words.slice(start, starts[at + 1])));
 }
 
-/** Puts words of a run together again. */
+/** Joins words of a run again. */
 export function joinedWords(words: readonly Run[]): Run[] {
   const [first, last] = [words[0], words.at(-1)];
   return first && last ? [{ ...first, text: words.map(({ text }) => text).join(" "), right: last.right }] : [];

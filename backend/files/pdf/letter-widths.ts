@@ -1,13 +1,14 @@
 /**
- * How wide letters are, in em: as measured on the page where they occur there, and otherwise about as wide as usual.
+ * Provides the widths of letters in em. They are measured on the page or, for letters that it doesn't contain,
+ * estimated.
  */
 import { sumOf } from "../../../shared/index.ts";
 import { isWide } from "./lines.ts";
 
-/** The widths of the characters that a page has. */
+/** The widths of the characters that a page contains. */
 export type Widths = ReadonlyMap<string, number>;
 
-/** Widths of Latin letters. The first match counts. */
+/** The estimated widths of Latin letters. The first match counts. */
 const LATIN: readonly (readonly [RegExp, number])[] = [
   [/[.,:;'|!iljI ()·]/, 0.3],
   [/[%‰mwMW]/, 0.9],

@@ -1,4 +1,4 @@
-/** Keeps the letters that a page draws, each at its place, and finds those that an area covers. */
+/** Stores the letters that a page draws, with their positions, and finds those that are covered. */
 import { getOrCreate, isPlainRecord } from "../../../shared/index.ts";
 import { type Box, holdsPoint, type Matrix, placed, START, within } from "./geometry.ts";
 
@@ -11,15 +11,18 @@ export interface Letter {
   readonly end: Point;
   readonly size: number;
   isCovered: boolean;
-  /** Whether it is white on white paper, where nobody sees that something is missing. */
+  /** Whether the letter is white on white paper, where nobody notices that a text is missing. */
   readonly isBlank: boolean;
-  /** Whether a space was written behind it, also where that ends the line. */
+  /** Whether a space was written after the letter, even at the end of a line. */
   isBeforeSpace: boolean;
-  /** Where the spaces end that were written right behind it, no-break spaces included. */
+  /** The end of the spaces that were written directly after the letter, including no-break spaces. */
   spaceEnd?: Point;
 }
 
-/** How letters are written: sizes in the PDF's own units, and the mode that makes them visible or not. */
+/**
+ * The settings for drawing letters. Sizes are in the PDF's own units, and the mode determines whether letters are
+ * visible.
+ */
 export interface Script {
   readonly mode: number;
   readonly size: number;
@@ -31,42 +34,54 @@ export interface Script {
   readonly ink: string;
 }
 
-/** The mode of letters that have no outline. */
+/** The mode of letters that are filled and have no outline. */
 const FILLED = 0;
-/** The mode of letters that are only there to be found and copied. */
+/** The mode of invisible letters, which can only be searched and copied. */
 export const INVISIBLE = 3;
-/** The middle of a letter above its baseline, and how far it reaches to all sides, in em. Strikes cover less. */
+/**
+ * In em: the height of a letter's middle above its baseline, and how far an area must extend from there on all sides to
+ * cover the letter. Strikethrough lines are thinner than that.
+ */
 const MIDDLE = 0.3;
 const CORE = 0.15;
-/** In em. Kerning moves a space a little away from the letter before it. */
+/** In em: the maximum distance between a letter and the space after it, which kerning may have moved. */
 const TOUCHING = 0.2;
-/** In em. Larger areas are backgrounds, on which programs also put shapes that aren't followed here. */
-const HIGHEST_MARK = 2;
-/** Nobody wonders what a white mark hides, so white words on one aren't named as covered. */
+/**
+ * In em: the maximum height of a marked area. Larger ones are backgrounds. Between them and the text, there may be
+ * shapes that aren't stored here.
+ */
+const MAX_MARK_HEIGHT = 2;
+/**
+ * The colour of paper. White words on a white mark aren't reported as covered, since nobody wonders what is behind such
+ * a mark.
+ */
 const PAPER = "#ffffff";
-/** In points. */
-const THICKEST_LINE = 3;
-/** In points. Letters are kept in bands of this height, so that an area is compared only with those near it. */
+/** In points: the maximum thickness of a line. */
+const MAX_LINE_THICKNESS = 3;
+/**
+ * In points: the height of the bands into which letters are divided, so that an area is only compared with the letters
+ * near it.
+ */
 const BAND = 20;
 
-/** The width in em. */
+/** The width of a letter in em. */
 export function widthOf({ start, end, size }: Letter): number {
   return Math.hypot(end[0] - start[0], end[1] - start[1]) / size;
 }
 
-/** The middle of the baseline, which is within any area that the letter stands on. */
+/** The middle of a letter's baseline, which is within any area on which the letter stands. */
 export function middleOf({ start, end }: Letter): Point {
   return [(start[0] + end[0]) / 2, (start[1] + end[1]) / 2];
 }
 
-/** The letters on a page that a text was read from. */
+/** The letters on a page that belong to a text. `end` is the index after the last one. */
 export interface Origin {
-  /** One for each character of the text, or none for a space: that can be a mere gap. */
+  /** The letter for each character of the text. Undefined for a space, since it may only be a gap. */
   readonly letters: readonly (Letter | undefined)[];
   readonly end: number;
 }
 
-/** Undefined if the letters from `start` on aren't those of the text. */
+/** Finds the letters of a text, beginning at the index `start`. Undefined if the letters there are different. */
 export function originAt(letters: readonly Letter[], start: number, text: string): Origin | undefined {
   let end = start;
   const found: (Letter | undefined)[] = [];
@@ -83,7 +98,7 @@ export function originAt(letters: readonly Letter[], start: number, text: string
 export class Letters {
   readonly all: Letter[] = [];
   readonly #bands = new Map<number, { readonly letter: Letter; readonly middle: Point }[]>();
-  /** All areas in the order of painting, and for each colour the places of its areas in this list. */
+  /** All areas in the order of painting, and the indexes of those with each colour. */
   readonly #painted: { readonly area: Box; readonly colour: string }[] = [];
   readonly #byColour = new Map<string, number[]>();
   readonly #grounds: Box[] = [];
@@ -130,7 +145,8 @@ export class Letters {
           isBeforeSpace: false,
         };
         this.all.push(letter);
-        // Text that a program recognised on a scan is invisible anyway, and stands for what people see above it.
+        // Text that was recognised on a scan is always invisible. People see the picture of it on top, so it doesn't
+        // count as covered.
         if (mode < INVISIBLE) getOrCreate(this.#bands, bandOf(middle[1]), () => []).push({ letter, middle });
       }
       this.#x += (width + letterGap + (glyph.isSpace === true ? wordGap : 0)) * stretch;
@@ -147,22 +163,20 @@ export class Letters {
     last.isBeforeSpace ||= space === " ";
   }
 
-  /** Expects all areas, also those that cover nothing. */
+  /** Stores a painted area. This is necessary for all areas, even if they don't cover anything. */
   paint(area: Box, colour: string): void {
     const at = this.#painted.push({ area, colour }) - 1;
-    const isLine = Math.min(area.right - area.left, area.bottom - area.top) < THICKEST_LINE;
+    const isLine = Math.min(area.right - area.left, area.bottom - area.top) < MAX_LINE_THICKNESS;
     if (!isLine) getOrCreate(this.#byColour, colour, () => []).push(at);
   }
 
-  /**
-   * Whether a letter has the colour of the mark on which it stands, as words have that were blackened with a marker.
-   */
+  /** Whether a letter has the same colour as the mark behind it, like words that were blackened with a marker. */
   #blendsIn(middle: Point, size: number, ink: string): boolean {
     const isUnder = (area: Box) => holdsPoint(area, middle);
     if (ink === PAPER) return false;
     const last = this.#byColour.get(ink)?.findLast((at) => {
       const area = this.#painted[at]?.area;
-      return area && area.bottom - area.top < HIGHEST_MARK * size && isUnder(area);
+      return area && area.bottom - area.top < MAX_MARK_HEIGHT * size && isUnder(area);
     });
     return last !== undefined && !this.#painted.slice(last + 1).some(({ area }) => isUnder(area));
   }
@@ -173,8 +187,11 @@ export class Letters {
     return (last?.colour ?? PAPER) === PAPER && !this.#grounds.some(isUnder);
   }
 
-  /** Expects what is no area of one colour, but lets white letters show: pictures, shadings and thick lines. */
-  drawUnder(ground: Box): void {
+  /**
+   * Stores a background on which white letters are visible, although it isn't an area of a single colour: a picture, a
+   * shading or a thick line.
+   */
+  addBackground(ground: Box): void {
     this.#grounds.push(ground);
   }
 

@@ -1,17 +1,17 @@
-/** Groups runs of text into lines, and writes these with spaces where people see some. */
+/** Groups runs into lines, and converts these to text with spaces where people see some. */
 import { loweredText, raisedText } from "../../../ooxml/index.ts";
 import { areAmounts, isAmount, isClauseNumber } from "./figures.ts";
 import type { Run } from "./runs.ts";
 
 export interface Line {
-  /** In order from left to right. */
+  /** The runs from left to right. */
   readonly runs: readonly Run[];
   readonly left: number;
   readonly right: number;
   /** The baseline of the line's largest letters. `size` is their font size. */
   readonly baseline: number;
   readonly size: number;
-  /** Some cells hold several lines of text, for which the page has less room. */
+  /** Whether the cells of the line contain several lines of the page, and so more text than there is room for. */
   readonly isJoined?: boolean;
 }
 
@@ -22,29 +22,35 @@ const WORD_GAP = 0.12;
 /** Justified lines spread Chinese characters apart, so a gap between these must be wider to count as a space. */
 const HAN_GAP = 0.45;
 export const CELL_GAP = 1;
-/** The largest size of a superscript or subscript, relative to the letters beside it. */
+/** The maximum size of a superscript or subscript, relative to the letters beside it. */
 const MAX_INDEX = 0.7;
 const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
 const ALIGNED = 0.5;
 const LETTER_WIDTH = 0.5;
-/** How much narrower the letters of a font can be. */
-const NARROWEST = 0.6;
-/** The least number of spaces between two cells. */
+/** The minimum width of the letters in a font, relative to the usual width. */
+const MIN_LETTER_WIDTH = 0.6;
+/** The minimum number of spaces between two cells. */
 const CELL_SPACES = 2;
-const WIDEST_GAP = 120;
+const MAX_GAP = 120;
 /**
- * How far the last letter of a text may reach into the next cell. Workbooks clip a text that has no room, but in a
- * whole letter.
+ * The maximum overlap of a text with the next cell. Workbooks clip text that doesn't fit, but leave its last letter
+ * whole.
  */
 const CLIPPED = 1.1;
-/** The same for other texts. Browsers put Chinese marks that follow each other half a character nearer. */
+/**
+ * The maximum overlap of other texts. Browsers move consecutive Chinese punctuation marks together by half a character.
+ */
 const MAX_OVERLAP = 0.51;
 /**
- * Matches an amount that another one follows without a gap, as in two narrow columns: no number has two decimal points.
+ * Matches an amount that is directly followed by another one, as in two narrow columns. A single number wouldn't have
+ * two decimal points.
  */
 const TOUCHING_AMOUNTS = /\d{1,3}(?:,\d{3})*\.\d\d(?=[-−]?\d{1,3}(?:,\d{3})*\.\d\d(?![\d.]))/g;
-/** How many of the last lines can still get another run. Cells beside it may be centred vertically in a high row. */
+/**
+ * The number of last lines to which further runs can be added. In a high row, the other cells may be centred
+ * vertically.
+ */
 const LINES_IN_REACH = 12;
 
 /** Matches the label of a bar or a point in a chart, such as 852 or €4.8m. */
@@ -53,18 +59,21 @@ const LABEL = /^(?=.*\d).{1,12}$/;
 /** Matches a line that ends within a word or a size, such as "conflict-of-" before "law" and 1400×700× before 750mm. */
 export const WORD_GOES_ON = /\w[-/]$|\d×$|\d\*\d+\*$/;
 
-/** Matches a text that ends with a Chinese bracket or quotation mark, which has its room in itself. */
+/**
+ * Matches a text that ends with an opening Chinese bracket or quotation mark. These already include the space beside
+ * them.
+ */
 const OPENING_MARK = /[（〈《「『【]$/;
-/** Matches a line that ends within a size such as 1.4m×0.7m, before its second unit. */
+/** Matches a line that ends within a size such as 1.4m×0.7m, before the second unit. */
 const BEFORE_UNIT = /\d([cm]?m)[×*]\d[\d.]*$/;
 
-/** Whether a text goes on in the next line without a space, though it isn't Chinese. */
+/** Whether a text continues in the next line without a space, although it isn't Chinese. */
 export function goesOnAsWord(text: string, next: string): boolean {
   const [, unit] = BEFORE_UNIT.exec(text) ?? [];
   return WORD_GOES_ON.test(text) || OPENING_MARK.test(text) || (unit !== undefined && next.startsWith(unit));
 }
 
-/** Matches the marks within and after sentences, but not those of numbers. */
+/** Matches the punctuation marks within and after sentences, but not those in numbers. */
 const CLAUSE_MARK = /[，。；]|[,.;](?:\s|$)/;
 
 const LETTER = /\p{L}/u;
@@ -77,17 +86,23 @@ export function isWide(text: string): boolean {
 
 const OPENING = "[（〈《「『【“‘]";
 const CLOSING = "[，。；：、！？）〉》」』】”’]";
-/** A Chinese character, or a Latin word. */
+/** Matches a Chinese character or a Latin word. */
 const WORD = "(?:[^\\s\\p{Script=Han}，。；：、！？（）〈〉《》「」『』【】]+|.)";
-/** Matches a text up to where its first line can end: not between a word and the marks beside it. */
+/**
+ * Matches the beginning of a text up to the first possible line break, which can't be between a word and the
+ * punctuation marks beside it.
+ */
 const FIRST_WORD = new RegExp(`^(?:${WORD}?${CLOSING}*${OPENING}+)*${WORD}${CLOSING}*`, "u");
 
-/** What has to fit into a line at least if a text begins there: a word, or a Chinese character, with its marks. */
+/**
+ * The part of a text that must at least fit into a line for the text to begin there: a word or a Chinese character,
+ * with its punctuation marks.
+ */
 export function firstWordOf(text: string): string {
   return FIRST_WORD.exec(text.trimStart())?.[0] ?? "";
 }
 
-/** The room in em that a text needs at least at the end of a line. */
+/** The minimum room in em that a text needs to begin at the end of a line. */
 export function neededRoom(text: string): number {
   const word = firstWordOf(text);
   return [...word].reduce(
@@ -123,8 +138,8 @@ export function linesOf(runs: readonly Run[]): Line[] {
 }
 
 /**
- * Superscripts, subscripts and footnote marks, each with the word that it follows. They are found first, because a
- * fraction in the same line is just as high and would otherwise attract them.
+ * Finds superscripts, subscripts and footnote marks, each with the word that it follows. They are found before the
+ * lines, because a fraction in the same line is at the same height, and would otherwise attract them.
  */
 function scriptsOf(runs: readonly Run[]): Map<Run, Run> {
   const found = new Map<Run, Run>();
@@ -154,7 +169,7 @@ function largest(line: readonly Run[]): Run {
   return line.reduce((best, run) => (run.size > best.size ? run : best));
 }
 
-/** Whether a run is part of a line. Text above or below the line's own isn't, but raised and lowered letters are. */
+/** Whether a run is part of a line. Raised and lowered letters are, but text above or below the line isn't. */
 function belongsTo(line: readonly Run[], run: Run): boolean {
   const { isBlock, baseline, size } = largest(line);
   if (isBlock) return false;
@@ -171,8 +186,8 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
 }
 
 /**
- * The text of some lines. Tables keep their columns aligned with spaces, so that an empty cell shows; all other lines
- * begin at the margin.
+ * Converts lines to text. In tables, spaces keep the columns aligned, so that empty cells remain visible. All other
+ * lines begin at the margin.
  */
 export function textOf(lines: readonly Line[]): string {
   return textsOf(lines).join("\n");
@@ -184,7 +199,7 @@ export function textsOf(lines: readonly Line[]): string[] {
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
   const size = sizes.sort((one, other) => one - other)[sizes.length >> 1] ?? 1;
   const ends = amountEndsOf(lines);
-  const letter = letterIn(lines, ends, LETTER_WIDTH * size);
+  const letter = letterWidthIn(lines, ends, LETTER_WIDTH * size);
   const isAligned = lines.some(hasCells);
   const texts: string[] = [];
   for (let start = 0, end = 1; end <= lines.length; end++) {
@@ -200,10 +215,10 @@ export function textsOf(lines: readonly Line[]): string[] {
 }
 
 /**
- * The width at which letters are counted, so that each text ends before the next cell. Those of narrow fonts would
- * otherwise push an amount below the next heading.
+ * The letter width by which positions are converted to a number of characters. Each text must end before the next cell
+ * begins. Otherwise, texts in narrow fonts would push amounts below the next heading.
  */
-function letterIn(lines: readonly Line[], ends: readonly number[], usual: number): number {
+function letterWidthIn(lines: readonly Line[], ends: readonly number[], usual: number): number {
   const isStart = (before: Run | undefined, run: Run) =>
     isCellGap(before, run) || (before !== undefined && isAmountBelow(ends, before, run));
   const fitting = lines.flatMap((line) => {
@@ -214,12 +229,12 @@ function letterIn(lines: readonly Line[], ends: readonly number[], usual: number
       return room / (widthOf(lineText({ ...line, runs: cell })) + CELL_SPACES);
     });
   });
-  return Math.max(NARROWEST * usual, Math.min(usual, ...fitting));
+  return Math.max(MIN_LETTER_WIDTH * usual, Math.min(usual, ...fitting));
 }
 
 /**
- * Whether a line has only a short figure, as above a bar, or only amounts, as beside a wrapped name: their places alone
- * tell to what they belong.
+ * Whether a line only has a short figure, such as the label of a bar, or only amounts, such as those beside a wrapped
+ * name. Only their positions show what they belong to.
  */
 function isLabel({ runs }: Line): boolean {
   const isFigure = (text: string) => (runs.length > 1 ? isAmount(text) : LABEL.test(text.trim()));
@@ -231,8 +246,8 @@ export function hasCells({ runs }: Line): boolean {
 }
 
 /**
- * The left edges that cells share in several lines. By these a cell is also found where the text before it was clipped,
- * and leaves no gap.
+ * The left edges that cells have in common in several lines. They also reveal cells without a gap before them, because
+ * the text on their left was clipped.
  */
 export function columnsOf(lines: readonly Line[], minGap = CELL_GAP): ReadonlySet<number> {
   const places = lines.flatMap(({ runs }) =>
@@ -241,7 +256,7 @@ export function columnsOf(lines: readonly Line[], minGap = CELL_GAP): ReadonlySe
   return new Set(places.filter((place, at) => places.indexOf(place) < at));
 }
 
-/** Where the amounts of columns end: these are aligned at their right. */
+/** The right edges of columns with amounts, which are right-aligned. */
 function amountEndsOf(lines: readonly Line[]): readonly number[] {
   const amounts = lines.flatMap(({ runs }) =>
     runs.filter((run, at) => isAmount(run.text) && isCellGap(runs[at - 1], run)),
@@ -249,7 +264,7 @@ function amountEndsOf(lines: readonly Line[]): readonly number[] {
   return [...new Set(amounts.map(({ right }) => Math.round(right)))];
 }
 
-/** Whether a run is an amount in a column, though a long name before it leaves hardly any gap. */
+/** Whether a run is an amount in such a column, even if a long name before it leaves hardly any gap. */
 function isAmountBelow(ends: readonly number[], before: Run, run: Run): boolean {
   const isBeside = isAmount(run.text) && isGap(before, run, WORD_GAP);
   return isBeside && ends.some((end) => Math.abs(end - run.right) < ALIGNED * run.size);
@@ -303,14 +318,14 @@ function lineText(line: Line, grid?: Letters): string {
       !sentence.includes(run) &&
       (grid?.columns.has(Math.round(run.left)) || isAmountBelow(grid?.ends ?? [], before, run));
     if (grid && !isRightToLeft && (isCell || isCut || !before)) {
-      const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + WIDEST_GAP);
+      const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + MAX_GAP);
       text += " ".repeat(Math.max(before ? CELL_SPACES : 0, column - widthOf(text)));
     } else if (isCell) text += "   ";
     else if (before && isApart(before, run, text, words)) text += " ";
     text += text.endsWith(" ") ? words.trimStart() : words;
     before = run;
   }
-  // A phrase that is struck out as a whole comes in several runs, each with marks of its own.
+  // A phrase that is struck out as a whole consists of several runs, each with its own marks.
   return text
     .trimEnd()
     .replace(/~~( ?)~~/g, "$1")
@@ -318,8 +333,8 @@ function lineText(line: Line, grid?: Letters): string {
 }
 
 /**
- * The runs of a line of prose that its text goes on behind. These can begin or end where the texts of a column near by
- * do, but only by chance. Such a line has no cells, though a number may stand before it.
+ * The runs of a line of prose up to its last punctuation mark. Their edges may coincide with those of a column nearby,
+ * but only by chance. Such a line has no cells, although it may begin with a clause number.
  */
 function sentenceIn(runs: readonly Run[]): readonly Run[] {
   const cells = cellsOf(runs);
@@ -331,21 +346,21 @@ function sentenceIn(runs: readonly Run[]): readonly Run[] {
 
 function isApart(before: Run, run: Run, text: string, words: string): boolean {
   if (text.endsWith(" ") || words.startsWith(" ")) return false;
-  // The limits of a tolerance, such as +0.021 and 0, touch at different heights.
+  // The limits of a tolerance, such as +0.021 and 0, can touch, but they are at different heights.
   if (/\d$/.test(text) && /^\d/.test(words) && Math.abs(run.baseline - before.baseline) > run.size / 4) return true;
   const gap = Math.max(run.left - before.right, before.left - run.right) / Math.min(before.size, run.size);
   const isWithinText = isWide(text.at(-1) ?? "") && isWide(words) && !isClauseNumber(text);
   return gap > (isWithinText ? HAN_GAP : WORD_GAP);
 }
 
-/** Whether most texts are Arabic or Hebrew. Figures and signs stand in texts of any direction. */
+/** Whether most words are Arabic or Hebrew. Figures and signs occur in texts of any direction. */
 export function areRightToLeft(runs: readonly Run[]): boolean {
   const words = runs.filter((run) => run.isRightToLeft || LETTER.test(run.text));
   return words.filter((run) => run.isRightToLeft).length * 2 > words.length;
 }
 
 /**
- * Puts the runs of a right-to-left line into reading order. Foreign words in it keep theirs, and so do the parts of a
+ * Puts the runs of a right-to-left line into reading order. Foreign words keep their order, and so do the parts of a
  * figure.
  */
 function fromTheRight(runs: readonly Run[]): Run[] {
@@ -364,19 +379,21 @@ function fromTheRight(runs: readonly Run[]): Run[] {
   return [...ordered, ...foreign];
 }
 
-/** The width of a text in Latin letters. A Chinese character is as wide as two. */
+/** The width of a text in Latin letters. A Chinese character counts as two. */
 function widthOf(text: string): number {
   return [...text].reduce((width, letter) => width + (isWide(letter) ? 2 : 1), 0);
 }
 
 const MAX_SCRIPT = 0.9;
 /**
- * Matches what can be a superscript or subscript: numbers, and single letters as in equations. A longer text is merely
+ * Matches a possible superscript or subscript: a number, or a single letter as in equations. Longer texts are just
  * small.
  */
 const SCRIPT = /^\s*(?:[\d+\-−()]+|[a-z])\s*$/;
 
-/** Writes superscripts and subscripts as such: 10⁶ is not 106, and a footnote's mark is not part of the word. */
+/**
+ * Marks superscripts and subscripts, so that 10⁶ doesn't become 106, and footnote marks don't become part of the word.
+ */
 function raised({ text, size, baseline, isBlock }: Run, level: Run): string {
   if (isBlock || size > MAX_SCRIPT * level.size || !SCRIPT.test(text)) return text;
   if (/[a-z]/.test(text) && !/[\p{L}\d)\]]\s*$/u.test(level.text)) return text;

@@ -1,6 +1,6 @@
 /**
- * Finds the rows with which a table without ruling lines goes on at the top of the next page. The columns are known
- * from the page before. So a single row is enough, or the rest of one, and a column can be empty in all.
+ * Finds the rows with which a table without ruling lines continues at the top of the next page. The columns are known
+ * from the previous page. Therefore a single row is enough, or the rest of one, and a column may be empty in all rows.
  */
 import { gridAround } from "./bare-tables.ts";
 import { areInColumns, drawnRowsOf, extentOf, MAX_LEADING, nextCellsOf, orderOf } from "./drawn-rows.ts";
@@ -8,21 +8,22 @@ import { cellsOf, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import type { Grid } from "./tables.ts";
 
-/** In em: between two rows. */
+/** In em: the maximum distance between two rows. */
 const MAX_PITCH = 5;
-/** In points. */
+/** In points: the tolerance for positions. */
 const NEAR = 1;
 
 /**
- * `above` are the lines of the table on the page before, and `lines` those of the next one. Undefined if the program
- * may draw line by line, and not cell by cell.
+ * Returns the rows. `above` are the lines of the table on the previous page, and `lines` those of the next page.
+ * Undefined if the program may draw line by line instead of cell by cell.
  */
 export function nextRowsOf(table: Grid, above: readonly Line[], lines: readonly Line[]): Grid | undefined {
   const isByCell = [above, lines].some((page) => nextCellsOf(page.flatMap(({ runs }) => runs)).length > 0);
   if (!isByCell) return undefined;
   const other = above[lines.findIndex((line, at) => textOf([line]) !== textOf(above.slice(at, at + 1)))];
   if (!other) return undefined;
-  // The names of the columns are whole rows. The one below them may begin like the first row on the page before.
+  // Only complete rows count as repeated column headings. The next row may have the same first line as that on the
+  // previous page, and still be different.
   const [width, names] = [table.xs.length - 1, table.ys.findLastIndex((y) => y < other.baseline)];
   const first = above.filter(({ baseline }) => baseline < (table.ys[names] ?? 0)).length;
   const rows = rowsIn(table, above, lines.slice(first));
@@ -53,7 +54,7 @@ function rowsIn({ xs }: Grid, above: readonly Line[], lines: readonly Line[]): G
   };
   const end = lines.findIndex((line, at) => !isInside(line, at));
   const inside = lines.slice(0, end < 0 ? lines.length : end);
-  // What is drawn at the left after the last row is the text below the table.
+  // Text on the left that is drawn after the last row is below the table.
   const last = Math.max(...inside.flatMap(({ runs }) => runs.filter((run) => !isFirst(run)).map(orderOf)));
   const texts = inside.filter(({ runs }) => runs.some((run) => orderOf(run) <= last)).flatMap(({ runs }) => runs);
   const columnOf = ({ left, right }: Run) => xs.findLastIndex((x) => x < (left + right) / 2);

@@ -1,6 +1,6 @@
 /**
- * Reads a page's annotations as text at their places: filled-in form fields, and people's comments. Signatures and
- * stamps are pictures.
+ * Reads a page's annotations as text at their positions: filled-in form fields, and people's comments. Signatures and
+ * stamps count as pictures.
  */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { isPlainRecord } from "../../../shared/index.ts";
@@ -13,11 +13,11 @@ const LETTER_HEIGHT = 10;
 const DRAWN: Readonly<Record<string, string>> = { Stamp: "[stamp]", Ink: "[handwriting]" };
 
 interface Notes {
-  /** What was filled into fields and text boxes. */
+  /** The contents of form fields and text boxes. */
   readonly fields: readonly Run[];
   readonly comments: readonly Run[];
   readonly pictures: readonly Picture[];
-  /** Lines through words that somebody wants deleted. */
+  /** The lines through words that somebody has marked for deletion. */
   readonly strikes: readonly Box[];
 }
 

@@ -1,6 +1,6 @@
 /**
- * Finds the columns of tables that have lines only between their rows, or rows of different colours. Programs draw
- * these cell by cell, so the pieces end where the columns do.
+ * Finds the columns of tables that only have lines between their rows, or rows in different colours. Programs draw
+ * these cell by cell, so the pieces end at the edges of the columns.
  */
 import { isRestOfCode } from "./bare-rows.ts";
 import { isForm } from "./bare-tables.ts";
@@ -12,30 +12,38 @@ import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 import { areFigures, areStaggered } from "./tables.ts";
 
-/** In points. What is higher than this isn't the row of a table, but the page between its first and last lines. */
+/**
+ * In points: the maximum height of a row. If two lines are further apart, they are at the top and bottom of the page.
+ */
 const MAX_ROW = 200;
 /** A page with more lines and areas is a drawing. */
 const MAX_PIECES = 20_000;
-/** In points: how far headings reach up from the first line. */
+/** In points: the maximum height of the headings above the first line. */
 const MAX_HEADINGS = 100;
-/** In em: the distances between the lines of a cell, between two rows, and between texts side by side. */
+/**
+ * In em: the maximum distance between two lines of a cell, the maximum distance between two rows, and the minimum gap
+ * between texts side by side.
+ */
 const MAX_LEADING = 1.6;
 const MAX_PITCH = 3;
 const MIN_GAP = 0.3;
-/** In em: those of a cell at both sides, and a tolerance for narrow letters. */
+/** In em: the margins on both sides of a cell, including a tolerance for narrow letters. */
 const MARGINS = 1.3;
 
-/** In points: the margin of a cell, the room between two columns, and that between parts of a word at the most. */
+/**
+ * In points: the margin of a cell, the minimum gap between two columns, and the maximum gap between the parts of a
+ * word.
+ */
 const MARGIN = 5;
 const MIN_COLUMN_GAP = 6;
 const TOUCHING = 1;
-/** Fewer lines can also be those of a form, or around a text. */
+/** The minimum number of rows. Fewer lines may also belong to a form, or surround a text. */
 const MIN_ROWS = 3;
 
-/** The ruling lines that such tables lack. */
+/** Returns the ruling lines that these tables would have if all their cells had borders. */
 export function missingRules(rules: readonly Box[], areas: readonly Box[], runs: readonly Run[]): Box[] {
   if (rules.length + areas.length > MAX_PIECES) return [];
-  // Thinner ones are lines.
+  // Thinner areas are lines.
   const coloured = areas.filter(({ left, top, right, bottom }) => Math.min(right - left, bottom - top) > NEAR);
   const borders = coloured.flatMap((area) => [
     { ...area, bottom: area.top },
@@ -53,15 +61,15 @@ export function missingRules(rules: readonly Box[], areas: readonly Box[], runs:
   );
   const stacks = stacksOf(edges, frames);
   const found: Box[] = [];
-  // Upwards, since a table ends where the headings of the next one begin.
+  // The tables are processed from bottom to top, because each one ends where the headings of the next one begin.
   for (const stack of stacks.toReversed())
     found.push(...rulesAround(stack, edges, runs, roomFor(stack, stacks, frames, found)));
   return found;
 }
 
 /**
- * The tables that have a line on each side and below, which end at the same corners. Where these are around one row
- * only, it holds the headings of the rows below.
+ * The frames of tables that have a line on both sides and at the bottom, and whose lines meet at the corners. A frame
+ * around a single row doesn't count, since it contains the headings of the rows below.
  */
 function framesOf(rows: readonly Rule[], columns: readonly Rule[]): Box[] {
   return rows.flatMap(({ from, to, at }) => {
@@ -73,7 +81,7 @@ function framesOf(rows: readonly Rule[], columns: readonly Rule[]): Box[] {
   });
 }
 
-/** The frame of a single cell isn't that of a table. */
+/** Whether a frame extends around the edge of a column. Otherwise, it is only the frame of a single cell. */
 function isAround({ left, right }: Box, columns: readonly number[]): boolean {
   return columns.some((x) => isInside({ from: left, to: right }, x));
 }
@@ -82,7 +90,10 @@ function isInside({ from, to }: Pick<Rule, "from" | "to">, x: number): boolean {
   return from + NEAR < x && x < to - NEAR;
 }
 
-/** Where two cells meet on a line between two rows. The bars of a chart stand on one too, but at a distance. */
+/**
+ * The positions where two cells meet on a horizontal line. The bars of a chart are on a common line as well, but they
+ * have gaps between them.
+ */
 function columnsAt(edge: Rule): number[] {
   const starts = placesOf(edge.starts);
   return placesOf(edge.ends).filter((x) => isInside(edge, x) && starts.some((start) => isSame(start, x)));
@@ -93,8 +104,8 @@ function isSame(one: number, other: number): boolean {
 }
 
 /**
- * Word processors draw a line between two rows in one piece. Then only the room between the texts tells where the
- * columns are, which matters where cells wrap.
+ * Adds the edges of columns to horizontal lines that were drawn in one piece, as word processors do. There, only the
+ * gaps between the texts show the columns. They are needed if cells wrap.
  */
 function withTextColumns(edges: readonly Rule[], columns: readonly Rule[], runs: readonly Run[]): Rule[] {
   const groups: Rule[][] = [];
@@ -106,7 +117,7 @@ function withTextColumns(edges: readonly Rule[], columns: readonly Rule[], runs:
       const isDivided = columns.some(
         (column) => isInside(edge, column.at) && column.from < edge.at - NEAR && last.at + NEAR < column.to,
       );
-      // A paragraph between two tables.
+      // A long text between two lines is a paragraph between two tables.
       const hasText = textsBetween(last, edge, runs).some(({ left, right }) => right - left > lengthOf(edge) / 2);
       return !isDivided && !hasText;
     });
@@ -132,7 +143,7 @@ function textsBetween(above: Rule, below: Rule, runs: readonly Run[]): Run[] {
   );
 }
 
-/** The places between the columns of a table whose rows have a line above and below. */
+/** The edges between the columns of a table that has lines above and below each row. */
 function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
   const rows = edges.slice(1).map((below, at) => textsBetween(edges[at] ?? below, below, runs));
   if (rows.length < MIN_ROWS || edges.some((edge) => columnsAt(edge).length > 0)) return [];
@@ -143,20 +154,21 @@ function textColumns(edges: readonly Rule[], runs: readonly Run[]): number[] {
     [...gaps.keys(), gaps.length].map((column) => linesOf(row.filter((run) => columnOf(run) === column))),
   );
   const isWrapped = (cell: readonly Line[]) => cell.length > 1;
-  // Between two lines there can be several rows.
+  // Several lines of figures in a cell mean that there are several rows between two ruling lines.
   const isRow = (row: readonly (readonly Line[])[]) =>
     row.some((cell) => cell.length === 1) || !row.some((cell) => isWrapped(cell) && areFigures(cell));
   if (!cells.some((row) => row.some(isWrapped)) || !cells.every(isRow)) return [];
-  // Workbooks have hardly any room between two columns, and these would be taken for one.
+  // Workbooks leave hardly any gap between columns, so two of them could be taken for one.
   const isNarrow = seen.some(({ left, right }) => right - left < MIN_COLUMN_GAP);
   if (isNarrow || cells.some((row) => row.some(areStaggered))) return [];
-  // A text that wraps fills its column, and others begin at the left of theirs.
+  // A text that wraps fills its column, so the column ends close to it. Otherwise, the edge is close to the next
+  // column, whose texts begin at its left.
   return gaps.map(({ left, right }, at) =>
     cells.some((row) => isWrapped(row[at] ?? [])) ? Math.min(left + MARGIN, right) : Math.max(right - MARGIN, left),
   );
 }
 
-/** The room between columns, which no text reaches. */
+/** The gaps between columns, into which no text extends. */
 function gapsBetween(runs: readonly Run[]): Gap[] {
   const gaps: Gap[] = [];
   let end = Number.POSITIVE_INFINITY;
@@ -167,7 +179,10 @@ function gapsBetween(runs: readonly Run[]): Gap[] {
   return gaps;
 }
 
-/** Groups the lines that reach from one side of a table to the other. Two alone are the frame of a text. */
+/**
+ * Groups the horizontal lines that belong to the same table, and extend from one side of it to the other. Two such
+ * lines are only the frame of a text.
+ */
 function stacksOf(edges: readonly Rule[], frames: readonly Box[]): Rule[][] {
   const stacks: Rule[][] = [];
   const isApart = (above: Rule, below: Rule) =>
@@ -195,7 +210,8 @@ function widestOf(stack: readonly Rule[]): Rule {
 }
 
 /**
- * Whether two lines have the same columns. Some may be merged, and one line may end where a cell beside it is higher.
+ * Whether two horizontal lines belong to the same columns. Some cells may be merged, and a line may end beside a higher
+ * cell.
  */
 function isOfSameTable(above: Rule, below: Rule): boolean {
   const [longer, shorter] = above.to - above.from < below.to - below.from ? [below, above] : [above, below];
@@ -208,15 +224,18 @@ function isOfSameTable(above: Rule, below: Rule): boolean {
 }
 
 interface Room {
-  /** Where the lines of the table above end. */
+  /** The end of the lines of the table above. */
   readonly top: number;
-  /** Where the table below begins. */
+  /** The beginning of the table below. */
   readonly bottom: number;
-  /** Whether the table has lines around it, so that a text that wraps above `bottom` is its own. */
+  /** Whether the table has a frame. Then all text above `bottom` belongs to it, even if it wraps. */
   readonly isClosed: boolean;
 }
 
-/** How far a table can go on without lines. An invoice has its sums in a narrower table right below the items. */
+/**
+ * The area in which a table may continue without lines. For example, an invoice has its totals in a narrower table
+ * directly below the items.
+ */
 function roomFor(
   stack: readonly Rule[],
   stacks: readonly (readonly Rule[])[],
@@ -247,7 +266,7 @@ function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: reado
   const isWithin = ({ from, to }: Pick<Rule, "from" | "to">) => left - NEAR < from && to < right + NEAR;
   const inside = runs.filter((run) => isWithin({ from: run.left, to: run.right }));
   const between = (top: number, bottom: number) => inside.filter((run) => top < run.baseline && run.baseline < bottom);
-  // The last row of a wider table above reaches further to the side.
+  // A row that extends beyond the sides of this table is the last row of a wider table above.
   const isOwn = (run: Run) =>
     !Number.isFinite(room.top) ||
     runs.every((other) => isWithin({ from: other.left, to: other.right }) || other.baseline !== run.baseline);
@@ -282,7 +301,10 @@ function rulesAround(stack: readonly Rule[], edges: readonly Rule[], runs: reado
   ];
 }
 
-/** The sides of the cells that meet at `x`. A text that crosses it stands in a merged cell. */
+/**
+ * The vertical edges between the cells at `x`. If a text extends across, it is in a merged cell, which has no edge
+ * there.
+ */
 function sidesAt(x: number, edges: readonly Rule[], runs: readonly Run[]): Box[] {
   const met = edges.filter((edge) => reaches(edge, x));
   return met.slice(1).flatMap((below, at) => {
@@ -297,14 +319,14 @@ function sidesAt(x: number, edges: readonly Rule[], runs: readonly Run[]): Box[]
   });
 }
 
-/** A row without a ruling line on its other side. */
+/** A row above the first or below the last ruling line. */
 interface Band {
   readonly top: number;
   readonly bottom: number;
   readonly runs: readonly Run[];
 }
 
-/** The last rows, when there is no line below them. */
+/** The last rows of a table that has no line below them. */
 function rowsBelow(edge: Rule, columns: readonly number[], runs: readonly Run[], isClosed: boolean): Band[] {
   const lines = besideEdge(edge.at, runs);
   const end = lines.findIndex((line) => isAcross(line, columns));
@@ -324,8 +346,9 @@ function rowsBelow(edge: Rule, columns: readonly number[], runs: readonly Run[],
 }
 
 /**
- * Whether each text of a line goes on with one above it that had no room for its next word. Where cells are centred,
- * that isn't the last line of the row, but only the number of an account surely goes on from further above.
+ * Whether each text of a line is the continuation of a text above it that had no room for the next word. If cells are
+ * centred, that text isn't necessarily on the last line of the row. But further up, only account numbers are certain to
+ * continue.
  */
 function goesOn(row: readonly Line[], line: Line, ends: readonly number[]): boolean {
   return line.runs.every((run) => {
@@ -343,8 +366,8 @@ function goesOn(row: readonly Line[], line: Line, ends: readonly number[]): bool
 }
 
 /**
- * The rows above the first line: headings, above these those of several columns, and sometimes the first row. Running
- * text has no gaps between the columns.
+ * The rows above the first line: column headings, shared headings above these, and sometimes the first row. Running
+ * text doesn't count, since it has no gaps between the columns.
  */
 function rowsAbove(bottom: number, columns: readonly number[], runs: readonly Run[], edges: readonly Rule[]): Band[] {
   const lines = besideEdge(bottom, runs);
@@ -371,15 +394,15 @@ function rowsAbove(bottom: number, columns: readonly number[], runs: readonly Ru
   }));
 }
 
-/** Whether a line stands above a row, and isn't the beginning of its wrapped texts. */
+/** Whether a line is a heading above a row, and not the beginning of the row's wrapped texts. */
 function isHeadingOf(line: Line, row: readonly Line[], columns: readonly number[]): boolean {
   const columnOf = ({ left, right }: Run) => columns.findIndex((x) => (left + right) / 2 < x);
   const texts = row.flatMap(({ runs }) => runs);
   const below = line.runs.map((run) => texts.filter((text) => columnOf(text) === columnOf(run)));
   if (below.every((found) => found.length === 0)) return false;
-  // The same heading twice needs another above it.
+  // If the same heading occurs twice, there must be another heading above that distinguishes the columns.
   const isRepeated = row.some(({ runs }) => new Set(runs.map(({ text }) => text.trim())).size < runs.length);
-  // A date that wraps after a hyphen is no heading of its last figures.
+  // A date that wraps after a hyphen isn't a heading above its last digits.
   const isFigure = ({ text }: Run) => FIGURE.test(text.replace(/-\s*$/, ""));
   return (
     isAcross(line, columns) ||
@@ -388,7 +411,7 @@ function isHeadingOf(line: Line, row: readonly Line[], columns: readonly number[
   );
 }
 
-/** The lines on one side of a ruling line, beginning with the nearest, as far as they belong together. */
+/** The lines above or below a ruling line, from the nearest one to the first large gap. */
 function besideEdge(edge: number, runs: readonly Run[]): Line[] {
   const distance = (line: Line) => Math.abs(line.baseline - edge);
   const lines = linesOf(runs).sort((one, other) => distance(one) - distance(other));
@@ -398,7 +421,7 @@ function besideEdge(edge: number, runs: readonly Run[]): Line[] {
   return lines.slice(0, end < 0 ? lines.length : end);
 }
 
-/** Whether a line has texts in two columns. Those of a sentence follow each other without a gap. */
+/** Whether a line has texts in two columns, with a gap between them. The words of a sentence have no gap. */
 function hasColumns({ runs }: Line, columns: readonly number[]): boolean {
   const columnOf = ({ left, right }: Run) => columns.findIndex((x) => (left + right) / 2 < x);
   return runs.some((run, at) => {

@@ -1,30 +1,30 @@
 /** Tells what the lines and areas of a page are: ruling lines of tables, and small shapes such as tick boxes. */
 import { type Box, boxAround, type Matrix, placed, within } from "./geometry.ts";
-import { LARGEST_BOX, type Shape } from "./ticks.ts";
+import { MAX_BOX, type Shape } from "./ticks.ts";
 
-/** A path in the PDF reader's own steps, which is drawn with lines or only filled. */
+/** A path as a list of the PDF reader's drawing steps. It is either drawn with lines or only filled. */
 export interface Outline {
   readonly steps: ArrayLike<number>;
   readonly matrix: Matrix;
   readonly isStroked: boolean;
 }
 
-/** In points. A thicker line is a coloured area. */
+/** In points: the maximum thickness and the minimum length of a ruling line. Thicker ones are coloured areas. */
 const MAX_RULE_WIDTH = 2.5;
 const MIN_RULE_LENGTH = 5;
-/** How far from its middle the outline of a circle is at least, and that of a box with round corners, in radii. */
+/** The minimum distance of an outline from its centre, in radii, for a circle and for a box with round corners. */
 const ON_CIRCLE = 0.95;
 const ROUND_CORNERS = 1.1;
-/** The most numbers in the path of a simple shape. Longer ones are maps and the like. */
-const LONGEST_SHAPE = 1000;
+/** The maximum length of the path of a simple shape. Longer ones belong to maps, for example. */
+const MAX_PATH_LENGTH = 1000;
 
-/** How many numbers follow each path command, which is itself a number. The last two are its end point. */
+/** The number of coordinates after each path command, by the number of the command. The last two are the end point. */
 const PATH_STEPS = [2, 2, 6, 4, 0] as const;
 const [MOVE, CLOSE] = [0, 4] as const;
 
 export type Point = readonly [x: number, y: number];
 
-/** The thin boxes that straight lines and narrow areas fill. */
+/** Returns straight lines and narrow areas as thin boxes. */
 export function thinBoxes(outlines: readonly Outline[], view: Matrix): Box[] {
   const boxes: Box[] = [];
   for (const { steps, matrix, isStroked } of outlines) {
@@ -35,7 +35,7 @@ export function thinBoxes(outlines: readonly Outline[], view: Matrix): Box[] {
           const line = boxAround([before ?? point, point]);
           if (isRule(line)) boxes.push(line);
         }
-      } else if (isStraight && points.length > 1 && points.length <= LONGEST_SHAPE) {
+      } else if (isStraight && points.length > 1 && points.length <= MAX_PATH_LENGTH) {
         const area = boxAround(points);
         if (isRule(area)) boxes.push(area);
       }
@@ -49,13 +49,13 @@ function isRule({ left, top, right, bottom }: Box): boolean {
   return Math.min(...sides) <= MAX_RULE_WIDTH && Math.max(...sides) >= MIN_RULE_LENGTH;
 }
 
-/** Leaves out coloured areas unless they are round: most of these are ruling lines. */
+/** The small shapes of a page. Filled areas only count if they are round, since most others are ruling lines. */
 export function smallShapes(outlines: readonly Outline[], view: Matrix): Shape[] {
   return outlines.flatMap(({ steps, matrix, isStroked }) => {
     const points = simplePoints(steps, within(view, matrix));
     if (points.length === 0) return [];
     const { left, top, right, bottom } = boxAround(points);
-    if (!(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
+    if (!(Math.max(right - left, bottom - top) <= MAX_BOX)) return [];
     const isFrame =
       points.length >= 4 &&
       points.every(([x, y], at) => {
@@ -82,9 +82,9 @@ export function rectangleOf({ steps, matrix }: Outline): Box | undefined {
   return points.every(isCorner) ? box : undefined;
 }
 
-/** Where the steps of a path end. */
+/** The end points of the steps in a path. */
 function simplePoints(steps: ArrayLike<number>, matrix: Matrix): Point[] {
-  return steps.length > LONGEST_SHAPE ? [] : [...piecesOf(steps, matrix)].flatMap(({ points }) => points);
+  return steps.length > MAX_PATH_LENGTH ? [] : [...piecesOf(steps, matrix)].flatMap(({ points }) => points);
 }
 
 /** A part of a path that is drawn without lifting the pen. */

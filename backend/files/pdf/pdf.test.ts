@@ -15,7 +15,7 @@ interface Page {
   readonly more?: string;
 }
 
-/** Builds a PDF with three fonts, none of them embedded: F is Helvetica, and C a Chinese one, as is D. */
+/** Builds a PDF with three fonts that aren't embedded: F is Helvetica, and C and D are Chinese fonts. */
 function pdfOf(pages: readonly (string | Page)[]): Buffer {
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
@@ -199,7 +199,7 @@ test("a figure stays in its row and below its heading, however long the names an
     put("Special tools for two whole years", 10, 160),
     ...[put("33,590,000.70", 161, 160), put("4,250,100.00", 226, 160), put("810,300.25", 290, 160)],
     ...[put("of work, and their spare parts", 10, 147), put("Labour", 10, 134), put("77,100,000.10", 161, 134)],
-    // As the reader joins them: a name and the amounts after it, with hardly a gap.
+    // The PDF reader joins a name and the amounts after it if there is hardly any gap between them.
     put("Fees, including those of all courts 5,120,000.30 6,400,000.05 990,100.80", 12, 110),
   ];
   const lines = (await linesOf(...headings, ...rows)) ?? [];
@@ -237,7 +237,7 @@ test("headings at the left of wide columns are told above the figures at the rig
     isBelow(pipes, "2,700", "Actual"),
   ]).toEqual([true, true, true, true]);
 
-  // Here the figures are at the left, and the headings at the right.
+  // Here the figures are on the left, and the headings on the right.
   const others = row(180, ["Item", 60], ["Plan", 160], ["Actual", 260]);
   const figures = row(160, ["Pumps", 10], ["4,100", 95], ["3,950", 195]);
   const [first = "", second = ""] = (await linesOf(...others, ...figures)) ?? [];
@@ -375,7 +375,7 @@ test("without rules, a name stays whole beside others, and rows whose texts are 
   ]);
 });
 
-/** Cells whose lines are given, in rows that are as high as the longest of them. */
+/** Draws cells with the given lines, in rows that are as high as the longest cell. */
 const cellsOf = (rows: readonly (readonly string[])[], xs: readonly number[], side: number, room: number) => {
   let top = 180;
   return rows.flatMap((row) => {
@@ -669,7 +669,7 @@ test.each([
     ...[put("Card payment", 10, 140), put("95.00", 210, 140), put("253.24", 260, 140)],
   );
   const [heading = "", wrapped = ""] = lines ?? [];
-  // Cells have signs between them, or the places of the page.
+  // In a table, cells have separators between them. Other texts keep their position on the page.
   const placeOf = (line: string, text: string) =>
     line.includes(" | ") ? line.split(" | ").indexOf(text) : line.indexOf(text);
   expect([placeOf(wrapped, "841.76"), placeOf(wrapped, "158.24")]).toEqual([
@@ -1165,7 +1165,7 @@ test("a table's row that a page's end cuts stands whole where it begins, also be
 
 test("quotation marks that a line takes from another font stand where the page has them", async () => {
   const parts = ["明月公司（", "甲方", "）和买受人（", "乙方", "）签订本合同"];
-  // Letters are further apart in a justified line.
+  // In a justified line, letters are further apart.
   const line = (y: number, spread: number) => {
     const ends = parts.slice(0, -1).map((_, at) => {
       const before = parts.slice(0, at + 1).join("");
@@ -1828,13 +1828,13 @@ test("seals and signatures are named where they stand, and a letterhead once", a
 });
 
 test("the text says when a program has recognised it, and when its letters are others than the page shows", async () => {
-  // As such programs write: invisible, with narrow letters that overlap or are far apart.
+  // Programs for text recognition write like this: invisibly, in narrow letters that overlap or are far apart.
   const letters = [..."付违约金按合同总价计算"].map(
     (letter, at) => `BT 3 Tr 40 Tz /C 10 Tf ${10 + at * 10} 100 Td <${utf16(letter)}> Tj ET`,
   );
   const amount = `BT 3 Tr /F 10 Tf 125 100.2 Td (47,850,000) Tj ET BT 3 Tr 40 Tz /C 10 Tf 170 100 Td <${utf16("元")}> Tj ET`;
   const scan = ["q 400 0 0 200 0 0 cm /I Do Q", ...letters, amount].join("\n");
-  // As wide as the Chinese bracket that stands in its place.
+  // This letter is as wide as the Chinese bracket that it represents.
   const bracket = "BT /F 10 Tf 200 Tz 10 100 Td (\\377) Tj 100 Tz (Total 1,250) Tj ET";
   const [, recognised, strange, compressed] =
     (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100), bracket])))?.split(/## Page \d\n/) ?? [];

@@ -5,8 +5,8 @@ import type { AgentImage } from "../../../ai-core/index.ts";
 import { withPdf } from "./opening.ts";
 
 const PAGES_AT_ONCE = 6;
-/** In pixels. Models scale larger images down. */
-const LONGEST_SIDE = 1568;
+/** In pixels: the maximum length of a side. Models scale down larger images. */
+const MAX_SIDE = 1568;
 const JPEG_QUALITY = 85;
 
 interface ShownPages {
@@ -15,7 +15,7 @@ interface ShownPages {
   readonly pageCount: number;
 }
 
-/** Renders the page that is asked for, and the pages after it as long as they are scans. */
+/** Renders the requested page, and the pages after it as long as they are scans. */
 export function shownPages(bytes: Uint8Array, first: number): Promise<ShownPages> {
   return withPdf(bytes, {}, async (pdf) => {
     const images: AgentImage[] = [];
@@ -31,7 +31,10 @@ export function shownPages(bytes: Uint8Array, first: number): Promise<ShownPages
   });
 }
 
-/** A page with less text is a scan: only a page number, or the name of the scanner's program. */
+/**
+ * The minimum number of letters on a page that isn't a scan. Scans may contain a page number or the name of the
+ * scanning program.
+ */
 const MIN_LETTERS = 50;
 
 async function hasText(page: PDFPageProxy): Promise<boolean> {
@@ -41,7 +44,7 @@ async function hasText(page: PDFPageProxy): Promise<boolean> {
 
 async function pictureOf(page: PDFPageProxy): Promise<Buffer> {
   const natural = page.getViewport({ scale: 1 });
-  const viewport = page.getViewport({ scale: LONGEST_SIDE / Math.max(natural.width, natural.height) });
+  const viewport = page.getViewport({ scale: MAX_SIDE / Math.max(natural.width, natural.height) });
   const canvas = createCanvas(Math.round(viewport.width), Math.round(viewport.height));
   // The engine draws on any canvas that has the browser's methods.
   await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport }).promise;

@@ -1,15 +1,16 @@
 /**
- * Puts the letters in order that a program has recognised on a scan. It lays them over the picture roughly: they are
- * narrower than those that they stand for, overlap each other, and have spaces between Chinese characters.
+ * Corrects the positions of letters that a program has recognised on a scan. It only places them roughly over the
+ * picture: they are narrower than the letters in the picture, overlap each other, and have spaces between Chinese
+ * characters.
  */
 import { textWidth } from "./letter-widths.ts";
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** In em. */
+/** In em: the minimum gap between two words, and the maximum difference in height between letters of a line. */
 const WORD_GAP = 0.2;
 const SAME_LINE = 0.3;
-/** In letters. Wider gaps are between columns, or between the cells of a table. */
+/** The maximum gap within a text, in letters. Wider gaps are between columns or cells. */
 const MAX_GAP = 0.8;
 
 const SPACES = /(?<=[\p{Script=Han}\u3000-\u303f\uff00-\uffef]) +(?=[\p{Script=Han}\u3000-\u303f\uff00-\uffef])/gu;
@@ -23,7 +24,7 @@ export function respaced(runs: readonly Run[]): readonly Run[] {
   return lines.flat().map((run) => ({ ...run, right: ends.get(run) ?? run.right }));
 }
 
-/** The runs by lines, each from left to right. All of a line get the same baseline and size. */
+/** Groups the runs into lines, from left to right. All runs of a line get the same baseline and size. */
 function levelLines(runs: readonly Run[]): Run[][] {
   const lines: Run[][] = [];
   for (const run of [...runs].sort((one, other) => one.baseline - other.baseline)) {
@@ -39,7 +40,7 @@ function levelLines(runs: readonly Run[]): Run[][] {
   });
 }
 
-/** From one letter to the next one. The size of such letters says little about that. */
+/** The distance from one letter to the next. The font size isn't reliable for this. */
 function distanceOf(run: Run, next: Run): number {
   return (next.left - run.left) / textWidth(run.text);
 }

@@ -1,8 +1,8 @@
-/** Puts the ruling lines of tables together from the pieces in which programs draw them. */
+/** Joins the pieces of ruling lines, which many programs draw cell by cell. */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
 
-/** In points. Ruling lines that are closer together count as one, or as touching. */
+/** In points: the maximum distance at which two ruling lines count as one, or as touching. */
 export const NEAR = 3;
 
 /** A horizontal or vertical ruling line: `at` is its position, and it reaches from `from` to `to`. */
@@ -10,12 +10,12 @@ export interface Rule {
   readonly at: number;
   readonly from: number;
   readonly to: number;
-  /** Where its pieces begin and where they end. */
+  /** The positions where the pieces of the line begin and end. */
   readonly starts: readonly number[];
   readonly ends: readonly number[];
 }
 
-/** Pieces that aren't further apart than `gap` belong together. */
+/** Joins pieces to ruling lines if they are no further apart than `gap`. */
 export function rulesOf(boxes: readonly Box[], gap = NEAR): { readonly rows: Rule[]; readonly columns: Rule[] } {
   const isFlat = ({ left, top, right, bottom }: Box) => right - left > bottom - top;
   return {
@@ -63,7 +63,7 @@ function merged(pieces: readonly Piece[], gap: number): Rule[] {
   });
 }
 
-/** The distinct positions in ascending order. Those that aren't further apart than `gap` count as one. */
+/** The distinct positions in ascending order. Positions that are no further apart than `gap` count as one. */
 export function placesOf(values: readonly number[], gap = NEAR): number[] {
   const places: number[] = [];
   for (const value of [...values].sort((one, other) => one - other)) {

@@ -11,20 +11,23 @@ export interface Run {
   readonly right: number;
   readonly baseline: number;
   readonly size: number;
-  /** The place in the order of drawing. What is drawn otherwise, such as a tick, has none. */
+  /** The index in the order of drawing. Undefined for text that isn't drawn as text, such as a tick. */
   readonly order?: number;
   readonly isRightToLeft?: boolean;
-  /** The run is a whole table. It may have several lines, and shares these with no other run. */
+  /** Whether the run is a block such as a whole table, which may have several lines. No other run is beside it. */
   readonly isBlock?: boolean;
-  /** The text stands on its side in a cell. */
+  /** Whether the text is rotated by 90° in a cell. */
   readonly isTurned?: boolean;
-  /** How far the text goes together with a line below it, and with spaces that were written up to the next text. */
+  /** The extent of the text, including the line below it and the spaces between it and the next text. */
   readonly reach?: { readonly from: number; readonly to: number };
-  /** Whether a space was written behind the text, also at the end of a line. Unknown where the program writes none. */
+  /**
+   * Whether a space was written after the text, even at the end of a line. Undefined if the program doesn't write any
+   * there.
+   */
   readonly isBeforeSpace?: boolean;
 }
 
-/** All runs with the same direction of reading, and the matrix that turns the page upright for them. */
+/** All runs with the same direction of reading, and the matrix that rotates the page so that they are horizontal. */
 export interface Writing {
   readonly view: Matrix;
   readonly runs: readonly Run[];
@@ -45,12 +48,15 @@ interface Glyphs {
 const DEGREE = Math.PI / 180;
 const SYMBOL = /[\uf000-\uf0ff]/g;
 /**
- * Stands for a symbol in a font of letters. Programs that lack a symbol font print the same empty sign for a ticked box
- * as for an empty one.
+ * Replaces a symbol in a font of letters, whose meaning is unknown. Programs without a symbol font print the same empty
+ * sign for a ticked and an unticked box.
  */
 const MISSING = "\ufffd";
 const LETTERS = /\p{Script=Han}|[a-z]{2}/iu;
-/** In degrees. Scanned pages lie slightly askew, and so does their text. */
+/**
+ * In degrees: the maximum skew of a horizontal or vertical text, since pages are never scanned quite straight, and the
+ * precision of all other directions.
+ */
 const SKEW = 10;
 const STEP = 5;
 
@@ -120,7 +126,8 @@ function withoutDuplicates(runs: readonly Run[]): Run[] {
 }
 
 /**
- * The symbols that office programs take from picture fonts. All others are read as the Symbol font has them, such as ±.
+ * The symbols that office programs take from picture fonts, by their codes. All other codes have the meaning that they
+ * have in the Symbol font, such as ±.
  */
 const SYMBOLS: Readonly<Record<string, string>> = {
   "\uf052": "☑",

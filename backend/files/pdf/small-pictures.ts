@@ -1,4 +1,4 @@
-/** Names the pictures among a page's text, such as seals and signatures, where they stand. */
+/** Adds the names of small pictures, such as seals and signatures, to the text of a page. */
 import { type Box, boxOf, type Matrix, within } from "./geometry.ts";
 import { cellsOf, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
@@ -7,17 +7,19 @@ export interface Picture extends Box {
   readonly name: string;
 }
 
-/** The share of a page, at its top and at its bottom, that may hold a letterhead. */
+/** The height of the areas at the top and bottom of a page that may contain a letterhead, relative to the page. */
 const MARGIN_SHARE = 0.15;
-/** In points. Smaller pictures are bullets and icons. */
+/** In points: the minimum size of a picture. Smaller ones are bullets and icons. */
 const MIN_PICTURE = { height: 12, width: 24 };
-/** In points, between the strips into which programs cut a picture. */
+/** In points: the maximum gap between the strips into which some programs cut a picture. */
 const MAX_SEAM = 1;
 const USUAL_SIZE = 10;
-/** The part of a letter's size by which its middle is above the baseline. */
+/** The height of a letter's middle above its baseline, relative to its size. */
 const MIDDLE = 0.35;
 
-/** Remembers the pictures that stand in the head or foot of every page, and need a name only once. */
+/**
+ * Remembers the pictures in the headers and footers, which are the same on all pages, so that they are only named once.
+ */
 export class Letterhead {
   readonly #places = new Set<string>();
 
@@ -32,7 +34,7 @@ export class Letterhead {
   }
 }
 
-/** The places of pictures, each of which fills the unit square of its matrix. */
+/** The areas of the pictures, whose strips are joined. Each matrix maps the unit square to a picture or strip. */
 export function wholePictures(pictures: readonly Matrix[], view: Matrix): Box[] {
   const whole: Box[] = [];
   for (const picture of pictures) {
@@ -72,7 +74,10 @@ export function withPictures(runs: readonly Run[], pictures: readonly Picture[])
   ];
 }
 
-/** A seal is often put on a date or name. Its name then follows these words, so that it doesn't tear them apart. */
+/**
+ * The text that a picture covers. A seal is often put on a date or a name. The name of the picture then follows these
+ * words, so that it doesn't separate them.
+ */
 function coveredText(lines: readonly Line[], picture: Box): Run | undefined {
   const piece = linesAt(lines, picture)
     .flatMap((line) => cellsOf(line.runs))
@@ -88,7 +93,7 @@ function nameBeside(lines: readonly Line[], picture: Picture): Run {
   return { text: name, left, right, size, baseline, ...(line?.runs[0]?.isRightToLeft && { isRightToLeft: true }) };
 }
 
-/** The lines at the height of a picture, beginning with the one next to its middle. */
+/** The lines at the height of a picture, beginning with the one nearest to its middle. */
 function linesAt(lines: readonly Line[], { top, bottom }: Box): Line[] {
   const middleOf = ({ baseline, size }: Line) => baseline - MIDDLE * size;
   const distance = (line: Line) => Math.abs(middleOf(line) - (top + bottom) / 2);

@@ -2,14 +2,14 @@
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** The distance between two characters, in em. The rows of a list are further apart. */
+/** In em: the minimum and maximum distance between two characters. The rows of a list are further apart. */
 const MIN_DISTANCE = 0.9;
 const MAX_DISTANCE = 1.12;
 const MIN_LENGTH = 3;
 
 interface Split {
   readonly level: readonly Run[];
-  /** The vertical texts as if the page were turned: they run to the right, and the next one is below. */
+  /** The vertical texts as if the page was rotated, so that they are horizontal and below each other. */
   readonly upright: readonly Run[];
 }
 
@@ -26,7 +26,7 @@ export function withoutStacks(runs: readonly Run[]): Split {
   return { level: runs.filter((run) => !stacked.has(run)), upright: long.map(turnedStack) };
 }
 
-/** Whether characters follow each other downwards without the room that lines have between them. */
+/** Whether characters are below each other without the space that lines have between them. */
 export function isTight(runs: readonly Run[]): boolean {
   const letters = runs.filter(({ text }) => isWide(text)).sort((one, other) => one.baseline - other.baseline);
   return letters.length >= MIN_LENGTH && letters.every((run, at) => at === 0 || isBelow(letters[at - 1], run));

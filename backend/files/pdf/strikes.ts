@@ -1,4 +1,4 @@
-/** Marks struck-out words: a price that no longer holds must not be read together with the one that does. */
+/** Marks struck-out words. A price that no longer applies must not be confused with its replacement. */
 import { struckText } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
@@ -6,12 +6,15 @@ import type { PlacesIn } from "./letter-places.ts";
 import type { Run } from "./runs.ts";
 
 /**
- * The height of a strike above the baseline, in em. Underlines are lower, and the bars of fractions lie between two
- * lines.
+ * In em: the minimum and maximum height of a strikethrough line above the baseline. Underlines are lower, and fraction
+ * bars are between two lines.
  */
-const LOWEST = 0.12;
-const HIGHEST = 0.5;
-/** How far a strike may reach beyond the words, in em. A longer line belongs to a chart or a form. */
+const MIN_HEIGHT = 0.12;
+const MAX_HEIGHT = 0.5;
+/**
+ * In em: the maximum length by which a strikethrough line extends beyond the words. Longer lines belong to charts or
+ * forms.
+ */
 const OVERHANG = 0.2;
 
 export function withStrikes(runs: readonly Run[], rules: readonly Box[], placesIn: PlacesIn): Run[] {
@@ -22,7 +25,7 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[], placesI
   }
   const strikesOf = (run: Run): Box[] => {
     const strikes: Box[] = [];
-    const [top, bottom] = [run.baseline - HIGHEST * run.size, run.baseline - LOWEST * run.size];
+    const [top, bottom] = [run.baseline - MAX_HEIGHT * run.size, run.baseline - MIN_HEIGHT * run.size];
     for (let height = Math.round(top); height <= Math.round(bottom); height++) {
       for (const rule of byHeight.get(height) ?? []) {
         const at = (rule.top + rule.bottom) / 2;
@@ -45,7 +48,7 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[], placesI
   });
 }
 
-/** Splits a run where a strike begins or ends. */
+/** Splits a run where a strikethrough line begins or ends. */
 function marked(run: Run, strikes: readonly Box[], placesIn: PlacesIn): Run[] {
   const places = placesIn(run);
   const parts: { text: string; left: number; right: number; isStruck: boolean }[] = [];

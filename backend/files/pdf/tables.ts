@@ -1,6 +1,6 @@
 /**
- * Finds tables by the ruling lines between their cells, and writes each row as a line of text. A cell's own lines stay
- * together.
+ * Finds tables by the ruling lines between their cells, and converts each row to a line of text, in which the lines of
+ * a cell are joined.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
 import { isRunningText } from "./columns.ts";
@@ -29,66 +29,80 @@ import { withWholeFigures } from "./torn-figures.ts";
 
 /** A page with more ruling lines is a drawing. */
 const MAX_RULES = 4000;
-/** Before merging there may be far more, since many programs draw a ruling line cell by cell. */
+/**
+ * The maximum number of lines before their pieces are joined. It is much larger, since many programs draw ruling lines
+ * cell by cell.
+ */
 const MAX_DRAWN = 50_000;
 const MAX_FIELDS = 20_000;
 
-/** In em: how far the first row can be below the line above it. */
+/** In em: the maximum distance between the line below the headings and the first row. */
 const MAX_PITCH = 3;
-/** In em: what is between two lines of a cell, and between texts of one line. */
+/**
+ * In em: the minimum distance between two lines of a cell, and the maximum difference in height between texts of the
+ * same line.
+ */
 const MIN_LEADING = 0.95;
 const SAME_HEIGHT = 0.25;
-/** In em: less than a digit. */
+/** In em: the maximum difference between lines of the same length. It is less than a digit. */
 const SAME_LENGTH = 0.5;
 const MAX_HEADING_ROWS = 3;
-/** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
+/**
+ * In em: the maximum width of a cell that has no room for two Chinese characters side by side, so that its text must be
+ * vertical.
+ */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
-/** In em: what the margins of a cell take of its width, and half a narrow letter. */
+/** In em: the usual margins on both sides of a cell, together, and a tolerance of half a narrow letter. */
 const USUAL_MARGINS = 1.2;
 const TOLERANCE = 0.17;
-/** In em: a space between two words, and how exactly those of a justified line are the same. */
+/**
+ * In em: the width of a space between two words, and the tolerance for spaces of the same width in a justified line.
+ */
 const SPACE = 0.3;
 const EVEN = 0.3;
-/** The share of full lines in a justified text. Long words leave some shorter. */
+/** The minimum share of full lines in a justified text. Lines before long words are shorter. */
 const FLUSH = 0.6;
-/** Match Chinese characters of a line, and the room between two of them. */
+/** Match Chinese characters with space between them, Chinese characters without it, and the space itself. */
 const APART = /\p{Script=Han}\s+\p{Script=Han}/u;
 const TOGETHER = /\p{Script=Han}{2}/u;
 const ROOM = /(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu;
-/** Match a Chinese character beside a figure or a Latin letter, without a space and with one. */
+/** Match a Chinese character beside a digit or a Latin letter, without a space and with one. */
 const MIXED = /\p{Script=Han}[\dA-Za-z]|[\dA-Za-z%]\p{Script=Han}/gu;
 const MIXED_APART = /\p{Script=Han} [\dA-Za-z]|[\dA-Za-z%] \p{Script=Han}/gu;
-/** In points. Cells whose texts all end far from their sides have no wide margins, but short texts. */
+/** In points: the maximum margins of a cell. If all texts end further from the sides, they are just short. */
 const MAX_MARGINS = 24;
-/** In em: how far a text that isn't indented stands from the side of its cell. */
+/** In em: the maximum distance between the side of a cell and a text that isn't indented. */
 const MAX_PADDING = 0.6;
 
-/** Matches a part of the number of an account. Such numbers wrap. */
+/** Matches a part of an account number. Unlike other numbers, these wrap. */
 const PART_OF_CODE = /\d{8}/;
-/** Matches the whole one, or that of a company. In a line of its own, it is no part of the name above it. */
+/**
+ * Matches a complete account number, or that of a company. On a line of its own, it isn't part of the name above it.
+ */
 const WHOLE_CODE = /^(?=.*\d{4})[\dA-Z ]{12,}$/;
-/** Matches a date with the time below it. */
+/** Matches a date with the time in the line below. */
 const MOMENT = /^\d{4}([-/.])\d\d?\1\d\d?\n\d\d?:\d\d(?::\d\d)?$/;
 
 export interface Grid {
-  /** The edges of the columns, the outermost included. `ys` has those of the rows. */
+  /** The edges of the columns, including the outer ones. `ys` has the edges of the rows. */
   readonly xs: readonly number[];
   readonly ys: readonly number[];
   /**
-   * The cell to which each field of the grid belongs, row by row. Merged fields have the index of the first of them.
+   * The index of the cell to which each field of the grid belongs, row by row. It is that of the cell's first field.
    */
   readonly cells: readonly number[];
   /**
-   * The table has no lines between its rows. Then the lines of a cell are known to be one text, though nothing tells
-   * how wide the cell is, and so are the columns below each heading.
+   * Whether the table has no lines between its rows. The rows were then found by their texts. Therefore it is certain
+   * that the lines of a cell are a single text, and which columns belong to each heading, but not how wide the cells
+   * are.
    */
   readonly isBare?: boolean;
 }
 
 /**
- * Replaces the runs inside each ruled table by a single run with the table's text. `words` are those that are known to
- * be whole.
+ * Replaces the runs inside each table by a single run with the table's text. `words` are complete words of the
+ * document, by which words that are split between two lines are recognised.
  */
 export function withTables(
   runs: readonly Run[],
@@ -115,13 +129,13 @@ export function withTables(
 }
 
 /**
- * Whether the rows of a table go on beyond its ruling lines: many budgets have lines around their figures only,
- * statements above their sums, and some lists have remarks beside them. Such rows are read line by line, or the figures
- * would lose their names, and the remarks their rows.
+ * Whether the rows of a table extend beyond its ruling lines. Many budgets only have lines around their figures, many
+ * statements only above their totals, and some lists have remarks beside them. Such rows are read line by line.
+ * Otherwise, the figures would be separated from their names, and the remarks from their rows.
  */
 function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): boolean {
   const [left = 0, right = 0, top = 0, bottom = 0] = [grid.xs[0], grid.xs.at(-1), grid.ys[0], grid.ys.at(-1)];
-  // Invoices have a text in the margin that runs downwards, letter by letter.
+  // Some invoices have vertical text in the margin, one letter per line, which doesn't belong to the rows.
   const isLevel = ({ text }: Run) => !isWide(text.trim()) || [...text.trim()].length > 1;
   const beside = free.filter((run) => isLevel(run) && top < run.baseline && run.baseline < bottom + NEAR);
   const [names = [], remarks = []] = [
@@ -134,11 +148,11 @@ function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): b
     lines.some(({ baseline }) => Math.abs(baseline - line.baseline) < line.size / 4);
   const named = rows.filter(isIn(names)).length;
   if (named > 1 && named * 2 > rows.length) return true;
-  // Where most texts wrap, line by line would mix them.
+  // If most texts wrap, they would be mixed up when read line by line.
   return remarks.length > 0 && rows.length < 2 * grid.ys.length && remarks.every(isIn(rows));
 }
 
-/** Merges the cells of the first row that share a heading. */
+/** Merges the cells in the first row that belong to the same heading. */
 function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { grid: Grid; inside: typeof inside } {
   if (grid.isBare) return { grid, inside };
   const width = grid.xs.length - 1;
@@ -167,8 +181,8 @@ function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { 
 }
 
 /**
- * Whether a table has lines around its headings, but none around its rows. An empty cell of these can only show when
- * the headings are written by their places as well.
+ * Whether a table only has lines around its headings, and none around its rows. Then the headings are also written at
+ * their positions, because otherwise nothing would show which cells of a row are empty.
  */
 function areHeadingsOnly(grid: Grid, runs: readonly Run[], free: readonly Run[]): boolean {
   const [left = 0, right = 0, bottom = 0] = [grid.xs[0], grid.xs.at(-1), grid.ys.at(-1)];
@@ -185,7 +199,10 @@ function areHeadingsOnly(grid: Grid, runs: readonly Run[], free: readonly Run[])
   return false;
 }
 
-/** The bottom of a table, or of a shorter one to its right: whichever begins further to the left is read first. */
+/**
+ * The baseline for the text of a table: its bottom, or that of a shorter table on its right. The table that is further
+ * left is thus read first.
+ */
 function endOf({ xs, ys }: Grid, grids: readonly Grid[]): number {
   const [right = 0, top = 0, bottom = 0] = [xs.at(-1), ys[0], ys.at(-1)];
   const isBeside = (other: Grid) =>
@@ -213,14 +230,14 @@ export function gridsOf(rules: readonly Box[]): Grid[] {
 }
 
 function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefined {
-  // Many tables lack their outer lines. The ends of the inner ones then mark the table's edges.
+  // Many tables have no outer lines. The ends of the inner lines then mark the edges of the table.
   const ends = (rules: readonly Rule[]) => rules.flatMap(({ from, to }) => [from, to]);
   const outer = (all: readonly number[]) => [Math.min(...all), Math.max(...all)];
   const xs = placesOf([...columns.map(({ at }) => at), ...outer(ends(rows))]);
   const ys = placesOf([...rows.map(({ at }) => at), ...outer(ends(columns))]);
   const width = xs.length - 1;
   const count = width * (ys.length - 1);
-  // The lines behind the bars of a chart stand on its axis, and no other line closes them.
+  // The gridlines of a chart end at its axis, and no line connects their other ends.
   const isChart = rows.length === 1 && ys.length === 2;
   if (width < 2 || count < 2 || count > MAX_FIELDS || isChart) return undefined;
   const parts = Array.from({ length: count }, (_, at) => at);
@@ -250,8 +267,8 @@ export function cellAt({ xs, ys, cells }: Grid, run: Run): number | undefined {
 }
 
 /**
- * The column of a run. A text that is too long for its cell overflows into the neighbours, away from the side to which
- * it is aligned.
+ * The column of a run. A text that is too long for its cell extends into the cells beside it, but is still aligned with
+ * one side of its own cell.
  */
 function columnOf(xs: readonly number[], { left, right, size }: Run): number {
   const at = (x: number) => xs.findLastIndex((place) => place <= x);
@@ -274,8 +291,8 @@ function cutAt(run: Run, grid: Grid, placesIn: PlacesIn): readonly Run[] {
 }
 
 /**
- * Whether a text may run downwards, one Chinese character per line, such as 购买方信息 in invoices. Figures in it stand
- * upright or on their side.
+ * Whether a text may be vertical, with one Chinese character per line, such as 购买方信息 in invoices. The digits in it are
+ * upright or rotated.
  */
 function isStack(runs: readonly Run[]): boolean {
   const letters = [...runs].sort((one, other) => one.baseline - other.baseline);
@@ -315,7 +332,8 @@ function tableOf(
   const stacks = new Map(several.filter(([, runs]) => isStack(runs)));
   const rowOf = (cell: number) => Math.floor(cell / width);
   const rowsOfTexts = new Set(several.flatMap(([cell]) => (stacks.has(cell) ? [] : [rowOf(cell)])));
-  // A wide cell can also list a character for each row, but then the cells beside it list texts.
+  // In a wide cell, single characters below each other may also be a list with one character for each row. The cells
+  // beside it are then lists as well.
   const upright = new Set(
     [...stacks].flatMap(([cell, runs]) => {
       const isNarrow = runs.every(({ size }) => widthOf(cell) < MAX_UPRIGHT_WIDTH * size);
@@ -376,13 +394,13 @@ function tableOf(
       row((cell) => {
         const lines = contents.get(cell) ?? [];
         if (!broken.includes(cell)) return sentenceOf(lines, roomIn(cell), isMixed);
-        // Two cells with lines of their own would run into each other.
+        // If several cells have intended line breaks, their lines would be mixed up.
         if (broken.length > 1) return paragraphsOf(lines, roomIn(cell), isMixed);
         return filled.length > 2 ? sentenceOf(lines, roomIn(cell), isMixed) : textOf(lines);
       });
       continue;
     }
-    // A row between two ruling lines can hold a whole list without lines of its own. It is read line by line.
+    // Between two ruling lines, there can be a whole list without further lines. It is read line by line.
     const cellOf = new Map(filled.flatMap((cell) => (inside.get(cell) ?? []).map((run) => [run, cell] as const)));
     const lines = linesOf([...cellOf.keys()]);
     const texts = new Map(filled.map((cell) => [cell, textsAlong(lines, (run) => cellOf.get(run) === cell)]));
@@ -392,27 +410,33 @@ function tableOf(
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
 }
 
-/** How long the lines of a column can be, if different texts end at the same length because they have no more room. */
+/**
+ * The maximum length of the lines in a column. It is only known if different texts end at the same length, because they
+ * have no more room.
+ */
 function fullLength(lines: readonly Line[]): number | undefined {
   const lengths = new Map(lines.map((line) => [textOf([line]), line.right - line.left]));
   const [longest = 0, next = 0] = [...lengths.values()].sort((one, other) => other - one);
   return longest - next < SAME_LENGTH * (lines[0]?.size ?? 0) ? longest : undefined;
 }
 
-/** The margins that the cells of a table usually have at both sides together. Most texts keep to one of them. */
+/**
+ * The usual margins on both sides of a cell, together. They are determined from `gaps`, the distances of the texts from
+ * the nearer side, since most texts are aligned with one side.
+ */
 export function marginsOf(gaps: readonly number[]): number {
   return 2 * Math.max(0, [...gaps].sort((one, other) => one - other)[gaps.length >> 2] ?? 0);
 }
 
-/** How near a cell's text comes to a side. */
+/** The distance between a cell's text and the nearer side of the cell. */
 export function gapBeside(runs: readonly Run[], left: number, right: number): number {
   const [first, last] = [Math.min(...runs.map((run) => run.left)), Math.max(...runs.map((run) => run.right))];
   return Math.min(first - left, right - last);
 }
 
 /**
- * The part of each line that is in a certain cell. They are written together: without ruling lines inside, a cell can
- * hold several columns, and an empty place at the beginning must show.
+ * The part of each line that is in a certain cell. The parts are converted to text together, so that they stay aligned.
+ * A cell can contain several columns without ruling lines, and the first one may be empty in some lines.
  */
 function textsAlong(lines: readonly Line[], isInside: (run: Run) => boolean): string[] {
   const parts = lines.map(({ runs }) => linesOf(runs.filter(isInside)));
@@ -421,15 +445,16 @@ function textsAlong(lines: readonly Line[], isInside: (run: Run) => boolean): st
 }
 
 /**
- * When all cells of a row have the same number of lines, and one cell holds only numbers, gives that number; otherwise
- * 0. The lines then belong together in order, though not by height: numbers may be set closer than Chinese text.
+ * The number of lines in each cell of a row, if it is the same everywhere and one cell only contains numbers; otherwise
+ * 0. Lines with the same index then belong together, even if they aren't level: numbers may be set closer than Chinese
+ * text.
  */
 function pairedLineCount(cells: readonly (readonly Line[])[]): number {
   const [count = 0, ...others] = new Set(cells.map((lines) => lines.length));
   return cells.length > 1 && count > 1 && others.length === 0 && cells.some(areFigures) ? count : 0;
 }
 
-/** Whether a cell lists numbers, with or without a heading above them. */
+/** Whether a cell contains a list of numbers, with or without a heading above them. */
 export function areFigures(lines: readonly Line[]): boolean {
   if (MOMENT.test(lines.map((line) => textOf([line]).trim()).join("\n"))) return false;
   const isFigure = ({ runs }: Line) => runs.every(({ text }) => FIGURE.test(text) && !PART_OF_CODE.test(text));
@@ -437,27 +462,31 @@ export function areFigures(lines: readonly Line[]): boolean {
 }
 
 /**
- * Whether a row between two ruling lines holds several rows of cells, as in invoices. Whole numbers don't wrap, so
- * several lines of them are several rows. Texts are only when none of their lines wraps: clauses side by side have
- * their breaks at different places.
+ * Whether a row between two ruling lines actually consists of several rows, as in invoices. Complete numbers don't
+ * wrap, so several lines of numbers are several rows. Several lines of text are only separate rows if none of them is
+ * wrapped, unlike clauses side by side, which break at different places.
  */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, roomIn: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
-  // With headings and names that wrap, no cell has a line in every row, but amounts beside amounts are enough.
+  // If headings and names wrap, no cell has a line in every row. In that case, two cells with several amounts are
+  // sufficient.
   if (long.filter(([, lines]) => lines.length > 2 && areFigures(lines)).length > 1) return true;
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
   if (areStaggered(rows) && !long.some(([, lines]) => areStaggered(lines))) return false;
   if (long.length > 1 && long.some(([, lines]) => areFigures(lines))) return true;
   if (long.every(([, lines]) => lines.length < rows.length)) return false;
   if (long.some(([, lines]) => lines.filter(hasCellsOfItsOwn).length > 1)) return true;
-  // Headings can wrap, so that only one line of them has cells, but then several.
+  // If headings wrap, only one of their lines may be divided into cells, but then into several.
   if (long.some(([, lines]) => lines.some(({ runs }) => cellsOf(runs).length > 2))) return true;
   const isWrapped = ([cell, lines]: readonly [number, readonly Line[]]) =>
     lines.slice(0, -1).some((_, at) => !isBreak(lines, at, roomIn(cell)));
   return long.length > 1 && !long.some(isWrapped);
 }
 
-/** Whether lines stand between others, as texts do that wrap and are centred in their row. */
+/**
+ * Whether some lines are at heights between those of others, like wrapped texts that are centred vertically in their
+ * row.
+ */
 export function areStaggered(lines: readonly Line[]): boolean {
   return lines.some((line, at) => {
     const distance = (line.baseline - (lines[at - 1]?.baseline ?? Number.NEGATIVE_INFINITY)) / line.size;
@@ -465,15 +494,16 @@ export function areStaggered(lines: readonly Line[]): boolean {
   });
 }
 
-/** The gap behind a clause's number makes no cell. */
+/** Whether a line within a cell is divided into further cells. The gap after a clause number doesn't count. */
 function hasCellsOfItsOwn(line: Line): boolean {
   const isNumbered = isClauseNumber(line.runs[0]?.text ?? "");
   return hasCells(isNumbered ? { ...line, runs: line.runs.slice(1) } : line);
 }
 
 /**
- * Leaves a single space between the words of a justified text, which would else look like the cells of a list, and none
- * within Chinese words. Unlike cells, the words of each line are evenly apart.
+ * Reduces the gaps between the words of a justified text to single spaces, since they would otherwise look like those
+ * between the cells of a list, and removes the gaps within Chinese words. In a justified line, all words are evenly
+ * spaced, unlike cells.
  */
 function withoutStretches(lines: readonly Line[]): readonly Line[] {
   if (!isRunningText(lines.map(({ runs }) => runs)) && !areFlush(lines)) return lines;
@@ -485,7 +515,7 @@ function withoutStretches(lines: readonly Line[]): readonly Line[] {
   const areWordsApart = telling.length > 0 && areEven;
   return lines.map((line) => {
     const text = textOf([line]);
-    // In such a line, all Chinese characters are apart.
+    // In a justified line of Chinese text, there is a gap between all characters.
     const areLettersApart = APART.test(text) && !TOGETHER.test(text);
     return {
       ...line,
@@ -502,7 +532,8 @@ function withoutStretches(lines: readonly Line[]): readonly Line[] {
 }
 
 /**
- * Whether lines fill a narrow cell from side to side, all but the last one. The rows of a list would do so to its end.
+ * Whether all lines but the last one fill a narrow cell from side to side. In a list, the last row would be as long as
+ * the others.
  */
 function areFlush(lines: readonly Line[]): boolean {
   const [left, right] = [Math.min(...lines.map((line) => line.left)), Math.max(...lines.map((line) => line.right))];
@@ -512,7 +543,7 @@ function areFlush(lines: readonly Line[]): boolean {
   return last !== undefined && !isFull(last) && full > 1 && full > lines.length * FLUSH;
 }
 
-/** How far a cell's text is indented as a whole. What is centred or aligned at the right isn't. */
+/** The indent of a cell's whole text. It is 0 for text that is centred or right-aligned. */
 function indentOf(lines: readonly Line[], edge: number): number {
   const size = Math.max(...lines.map((line) => line.size));
   const isSame = (places: readonly number[]) => Math.max(...places) - Math.min(...places) < size / 2;
@@ -522,7 +553,8 @@ function indentOf(lines: readonly Line[], edge: number): number {
 }
 
 /**
- * What the margins take beyond the usual. They stay the same for small print, which makes them wide beside its letters.
+ * The part of the margins that exceeds the usual ones, in relation to the letters. The margins of a table are the same
+ * for small print, so they are relatively wide there.
  */
 export function extraMargins(lines: readonly Line[], margins: number): number {
   const size = Math.max(0, ...lines.map((line) => line.size));
@@ -534,8 +566,8 @@ function hasBreaks(lines: readonly Line[], width: number): boolean {
 }
 
 /**
- * Whether the break after a line of a cell is intended: the next word would still have fitted in. The lines below a
- * clause's first one may be indented, and have less room.
+ * Whether a line break in a cell is intended, because the next word would have fitted into the line. In a clause, the
+ * lines after the first one may be indented, and have less room.
  */
 export function isBreak(lines: readonly Line[], at: number, width: number): boolean {
   const [line, next] = lines.slice(at, at + 2);
@@ -544,14 +576,15 @@ export function isBreak(lines: readonly Line[], at: number, width: number): bool
   return width - (line.right - left) > (neededRoom(textOf([next])) + USUAL_MARGINS) * next.size;
 }
 
-/** The paragraphs of a cell, in one line. */
+/** Joins the paragraphs of a cell to a single line. */
 function paragraphsOf(lines: readonly Line[], width: number, isMixed: boolean): string {
   const starts = lines.flatMap((_, at) => (at === 0 || isBreak(lines, at - 1, width) ? [at] : []));
   return starts.map((start, at) => sentenceOf(lines.slice(start, starts[at + 1]), width, isMixed)).join(" ↵ ");
 }
 
 /**
- * Whether a table has no spaces between Chinese and other letters, as a rule. Then a line that ends there hides none.
+ * Whether a table usually has no space between Chinese and Latin characters. Then there is none at a line break between
+ * them either.
  */
 function areMixed(texts: readonly string[]): boolean {
   const countOf = (pattern: RegExp) => sumOf(texts.map((text) => text.match(pattern)?.length ?? 0));
@@ -559,8 +592,8 @@ function areMixed(texts: readonly string[]): boolean {
 }
 
 /**
- * Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended, and so
- * do the figures and Latin words in it where `isMixed` says so.
+ * Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended. With
+ * `isMixed`, the same applies to digits and Latin words in Chinese text.
  */
 export function sentenceOf(lines: readonly Line[], width: number, isMixed = false): string {
   return lines.reduce((text, line, at) => {

@@ -33,9 +33,9 @@ import { withoutTurnedCells } from "./turned.ts";
 import { withUnderlines } from "./underlines.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
 
-/** A page whose tables aren't written yet, since the next page may go on with the last row. */
+/** A page whose tables aren't converted to text yet, since their last row may continue on the next page. */
 interface ReadPage extends Sheet {
-  /** Texts that run in other directions. */
+  /** The texts with other directions of reading. */
   readonly turned: readonly (readonly Run[])[];
   readonly drawn: Drawn;
   readonly placesIn: PlacesIn;
@@ -43,22 +43,25 @@ interface ReadPage extends Sheet {
 
 interface PageText {
   readonly words: string;
-  /** Why the words aren't all that the page says. */
+  /** The reason why the text may not contain everything that the page shows. */
   readonly doubt: string | undefined;
 }
 
-/** The share of the page from which on a picture is large, and worth a look. */
+/** The minimum size of a large picture, relative to the page. Models are told to look at pages with such pictures. */
 const LARGE_SHARE = 0.1;
 const NAME_SIZE = 10;
-/** A page with more small pictures is illustrated, and their names would only be in the way. */
+/**
+ * The maximum number of small pictures that are named. A page with more is illustrated, and the names would only be
+ * distracting.
+ */
 const MAX_NAMED = 6;
-/** Whoever waits for the text gives up after a minute. */
-const LONGEST_MS = 40_000;
+/** The maximum time for reading a PDF. Whoever requested the text gives up after a minute. */
+const MAX_MS = 40_000;
 
 /**
  * The text of each page. Undefined if no page has any. If all pages would take too long, only the first ones are read.
  */
-export function pdfText(bytes: Uint8Array, longest = LONGEST_MS): Promise<string | undefined> {
+export function pdfText(bytes: Uint8Array, longest = MAX_MS): Promise<string | undefined> {
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];
     const letterhead = new Letterhead();
@@ -153,7 +156,7 @@ function placedIn(view: Matrix, boxes: readonly Box[]): Box[] {
   return boxes.map(({ left, top, right, bottom }) => boxOf(view, left, top, right, bottom));
 }
 
-/** The name stands in a line of its own above the labels. */
+/** The name of a chart, which is on a line of its own above the labels. */
 function nameOf({ left, top, right }: Box): Run {
   return { text: "[chart]", left, right, baseline: top, size: NAME_SIZE, isBlock: true };
 }

@@ -1,17 +1,17 @@
-/** Finds tick boxes that a form draws instead of printing them as letters, and writes ☒ or ☐ for each. */
+/** Finds the tick boxes that a form draws as shapes, and not as letters, and writes ☒ or ☐ for each. */
 import { type Box, holdsPoint } from "./geometry.ts";
 import type { Run } from "./runs.ts";
 
-/** Limits for the sides of a tick box, in points. */
-const SMALLEST = 5;
-export const LARGEST_BOX = 30;
-/** The largest box beside small letters, in points, and beside others, in em. */
+/** In points: the minimum and maximum length of a tick box's sides. */
+const MIN_BOX = 5;
+export const MAX_BOX = 30;
+/** The maximum size of a tick box, in points beside small letters, and in em beside larger ones. */
 const USUAL = 16;
 const MAX_SIZE = 1.6;
 const MAX_UNEVENNESS = 1.5;
 /**
- * The largest gap between a box and the text beside it, in heights of the box. That can be the text before it, when the
- * box ends a line and its own text begins in the next.
+ * The maximum gap between a box and the text beside it, relative to the height of the box. The text can also be on the
+ * left, if the box is at the end of a line, and its own text begins in the next line.
  */
 const MAX_GAP = 1.2;
 /** A page with more shapes is a drawing. */
@@ -33,13 +33,13 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   const frames = shapes
     .filter((shape) => isBox(shape) && markOf(shape, shapes))
     .filter((frame, at, all) => all.findIndex((other) => isSame(frame, other)) === at);
-  // Circles are a choice when one is taken and others aren't. Those that are all alike belong to a chart's legend.
+  // Circles are options if one is selected and others aren't. If all are alike, they belong to the legend of a chart.
   const isChoice = new Set(frames.filter(({ isCircle }) => isCircle).map((frame) => markOf(frame, shapes))).size > 1;
   return frames.flatMap((frame) => {
     if (frame.isCircle && !isChoice) return [];
     const size = frame.bottom - frame.top;
     const baseline = frame.bottom - size * 0.1;
-    // Adjoining boxes are for a number, one digit in each, and are no choice.
+    // Adjoining boxes are for the digits of a number, and not for ticks.
     const isOfRow = frames.some((other) => other !== frame && touches(frame, other));
     const isFilled = runs.some((run) =>
       holdsPoint(frame, [(run.left + run.right) / 2, run.baseline - run.size * 0.35]),
@@ -47,7 +47,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
     const hasWords = runs.some(
       (run) =>
         Math.abs(run.baseline - baseline) < size / 2 &&
-        // Smaller ones are the bullets of a list.
+        // Smaller boxes are the bullets of a list.
         size > run.size / 2 &&
         size <= Math.max(USUAL, MAX_SIZE * run.size) &&
         Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size,
@@ -57,7 +57,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   });
 }
 
-/** The sign for a box on a form. Undefined for a shape that isn't there to be ticked, such as an icon. */
+/** The sign for a tick box. Undefined for other shapes, such as icons. */
 function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefined {
   const largest = Math.max(USUAL, frame.bottom - frame.top + MAX_UNEVENNESS);
   const inside = shapes.filter(
@@ -65,7 +65,7 @@ function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefin
       Math.max(right - left, bottom - top) <= largest && holdsPoint(frame, [(left + right) / 2, (top + bottom) / 2]),
   );
   if (frame.isFrame) return inside.some((shape) => !shape.isFrame) ? "☒" : "☐";
-  // Browsers print a white tick on a coloured box, and a dot in a circle.
+  // Browsers print a selected checkbox as a white tick on a coloured box, and a selected option as a dot in a circle.
   const strokes = inside.filter((shape) => !shape.isFrame && !shape.isRound);
   if (!frame.isStroked) return strokes.length === 1 ? "☒" : undefined;
   if (strokes.length > 0) return undefined;
@@ -73,7 +73,7 @@ function markOf(frame: Shape, shapes: readonly Shape[]): "☒" | "☐" | undefin
   return inside.some(isDot) ? "☒" : "☐";
 }
 
-/** Leaves out the sides of tick boxes, which would otherwise be taken for ruling lines of a table. */
+/** Removes the sides of tick boxes, which would otherwise be taken for the ruling lines of a table. */
 export function withoutSides(rules: readonly Box[], ticks: readonly Run[]): readonly Box[] {
   if (ticks.length === 0) return rules;
   return rules.filter(
@@ -90,11 +90,11 @@ export function withoutSides(rules: readonly Box[], ticks: readonly Run[]): read
 
 function isBox({ isFrame, isRound, left, top, right, bottom }: Shape): boolean {
   const [width, height] = [right - left, bottom - top];
-  return (isFrame || isRound) && Math.min(width, height) >= SMALLEST && Math.abs(width - height) <= MAX_UNEVENNESS;
+  return (isFrame || isRound) && Math.min(width, height) >= MIN_BOX && Math.abs(width - height) <= MAX_UNEVENNESS;
 }
 
 function isSame(one: Box, other: Box): boolean {
-  return Math.abs(one.left - other.left) < SMALLEST / 2 && Math.abs(one.top - other.top) < SMALLEST / 2;
+  return Math.abs(one.left - other.left) < MIN_BOX / 2 && Math.abs(one.top - other.top) < MIN_BOX / 2;
 }
 
 function touches(one: Box, other: Box): boolean {

@@ -1,6 +1,7 @@
 /**
- * Puts figures together that were torn for want of room: in a cell too narrow for 46,250,000.00, word processors end
- * the line after 46,250,00. Likewise the numbers of accounts and identity cards.
+ * Joins figures that were split between two lines for lack of space. For example, if a cell is too narrow for
+ * 46,250,000.00, word processors end the line after 46,250,00. The same happens to account numbers and those of
+ * identity cards.
  */
 import { endOf } from "./columns.ts";
 import { withWholeWords } from "./cutting.ts";
@@ -9,30 +10,34 @@ import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
 
-/** In em: a cell's margins and one more digit, for which the line had no room. */
+/**
+ * In em: the maximum room that is left in a line before the rest of a figure. It consists of the margins of the cell,
+ * and less than one digit.
+ */
 const MAX_ROOM = 2;
 const MIN_LENGTH = 4;
-/** In em: between two lines of a cell, and how exactly these are aligned. */
+/** In em: the maximum distance between two lines of a cell, and the tolerance for their alignment. */
 const MAX_PITCH = 2.6;
 const ALIGNED = 0.2;
-/** In em. A struck figure and the one that replaces it stand closer together. */
+/** In em: the minimum gap between two words. A struck-out figure and its replacement are closer together. */
 const WORD_GAP = 0.2;
-/** In em: the widest space between two words. */
+/** In em: the maximum space between two words. */
 const SPACE = 0.4;
 
 const AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d{1,4})?%?$/;
-/** Matches a whole amount. */
+/** Matches a complete amount. */
 const WHOLE = /^[¥￥$€£]?\d{1,3}(?:,\d{3})+(?:\.\d\d)?$/;
 const CENTS = /,\d{3}\.\d\d(?!\d)/;
 /** Matches the figures at the start of a line, which may be the end of an amount. */
 const REST = /^[\d,.]+%?/;
-/** Matches an amount that can't end there. */
+/** Matches an incomplete amount, which must continue in the next line. */
 const CUT = /,\d{3}(?:\.|,\d{0,2})$/;
-/** Matches an amount with a single decimal, though it is large enough to have two. */
+/** Matches an amount with a single decimal, although it is large enough for two. It may be incomplete. */
 const CUT_SHORT = /(?:,\d{3}|\d{4})\.\d$/;
 /**
- * Match the first lines of an account's number, which may be written in groups, and its last one. Quantities below each
- * other are shorter, unless the cell has no room for another digit.
+ * Match the lines of a wrapped account number: `END` matches the last line, and the others match all lines before it.
+ * The digits may be in groups. Lines of a list of quantities are usually shorter than `CODE`. `CUT_CODE` is only used
+ * if the cell had no room for another digit.
  */
 const CODE = /^(?=.*\d)[\dA-Z]{8,}$/;
 const CODE_LENGTH = 8;
@@ -42,21 +47,21 @@ const END = /^[\dA-Z]+(?: \d+)*$/;
 const MIN_CODE = 12;
 const MIN_CUT_CODE = 10;
 /**
- * In em: a digit, and how exactly the margins of a cell are known. Where a column is as wide as its numbers, none is
- * cut.
+ * In em: the width of a digit, and the tolerance for the margins of a cell. If a column is exactly as wide as its
+ * numbers, they are complete.
  */
 const DIGIT = 0.56;
 const TOLERANCE = 0.08;
-/** In em: the room that the next group would have needed. */
+/** In em: the additional room that may be left in a line, because the next group of digits didn't fit. */
 const GROUP = 2.5;
 
 interface Cell {
   readonly width: number;
-  /** The empty parts at both sides, together. */
+  /** The margins on both sides, together. */
   readonly margins: number;
-  /** How long its lines can be, where that is known better than by its sides. */
+  /** The maximum length of the lines, if it is known more exactly than from the width of the cell. */
   readonly room?: number | undefined;
-  /** The words that stand whole elsewhere. */
+  /** Words that occur in one piece elsewhere. */
   readonly words?: ReadonlySet<string>;
 }
 
@@ -72,7 +77,8 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
   for (const line of lines) {
     const [first, ...others] = line.runs;
     const start = written.at(-1);
-    // A line with other words before the figure goes on with it only where there is hardly room for a digit.
+    // If there are other words before the figure, it only continues in the next line if there was hardly any room for
+    // another digit.
     const isFull =
       above && width - (above.right - above.left) < (hasGaps(above) ? margins + above.size : MAX_ROOM * above.size);
     const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
@@ -80,8 +86,8 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
       ((isFull || CUT.test(before)) && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
       (above && (known?.has(above) || endsInWord(before, above, line, room)));
     if (first && start && isOne) {
-      // A word that wraps at a hyphen can begin in a short line. What follows it has the room that the longer one
-      // leaves.
+      // The joined word is on the first line. If that line was the shorter one, the text after the word is moved there
+      // as well, since it would no longer overlap.
       const isLonger = first.right > start.right;
       const rest = isLonger ? others.map((run) => ({ ...run, baseline: start.baseline })) : others;
       written.splice(-1, 1, { ...start, text: before + after, right: Math.max(start.right, first.right) }, ...rest);
@@ -92,8 +98,8 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
 }
 
 /**
- * Puts the torn amounts together that stand in no known cell. The rest is drawn next. Only where amounts have two
- * decimals, one with a single one goes on.
+ * Joins split amounts that aren't in a known cell. The rest of an amount is the text that is drawn next. Amounts with a
+ * single decimal only count as incomplete if others have two.
  */
 export function withWholeAmounts(runs: readonly Run[]): readonly Run[] {
   const sure = withRests(runs, false);
@@ -117,7 +123,7 @@ function withRests(runs: readonly Run[], hasCents: boolean): readonly Run[] {
     const isNext = above && ((isAlone && isRightBelow(above, run)) || (isInText && isNextLine(above, run, end)));
     const [rest = ""] = isNext && (hasCents || !CUT_SHORT.test(figure)) ? (REST.exec(run.text.trim()) ?? []) : [];
     if (start && rest && isTorn(figure, rest)) {
-      // In a sentence, the words behind the figure stay in their line.
+      // In a sentence, the words after the figure stay on their line.
       const left = isInText ? run.text.trim().slice(rest.length).trim() : "";
       changed.set(start, { ...start, text: text + (left ? rest : run.text.trim()) });
       changed.set(run, left ? { ...run, text: left } : undefined);
@@ -132,7 +138,7 @@ function isRightBelow(above: Run, run: Run): boolean {
   return isBelow(above, run) && isAligned.some((off) => Math.abs(off) < ALIGNED * run.size);
 }
 
-/** Whether a text goes on in the next line, since `above` ends where no other one goes further. */
+/** Whether a text continues in the next line, because `above` ends where the longest lines end. */
 function isNextLine(above: Run, run: Run, end: number): boolean {
   return (
     isBelow(above, run) &&
@@ -151,14 +157,17 @@ function isNextWord(before: Run, run: Run): boolean {
   return before.baseline === run.baseline && Math.abs(run.left - before.right) < SPACE * run.size;
 }
 
-/** Some programs write a code piece by piece, all of which go on with the line above if the first one does. */
+/**
+ * Whether two texts are Latin where they meet. Some programs write a code piece by piece. Its pieces have to be joined
+ * first, since all of them continue the line above if the first one does.
+ */
 function areLatin(before: string, after: string): boolean {
   return /[!-}]$/.test(before) && /^[!-}]/.test(after);
 }
 
 /**
- * The number of an account, a person or a company that fills a cell and had to be wrapped. Its last line is shorter,
- * while numbers of their own below each other have the same length.
+ * The number of an account, a person or a company that was wrapped because it fills its cell. Its last line is shorter,
+ * while separate numbers below each other have the same length.
  */
 function codeIn(lines: readonly Line[], { width, margins, room: longest = width }: Cell): string | undefined {
   const [first, last, before] = [lines[0], lines.at(-1), lines.slice(0, -1)];
@@ -170,18 +179,18 @@ function codeIn(lines: readonly Line[], { width, margins, room: longest = width 
   const room = MAX_ROOM + (isGrouped ? GROUP : 0);
   const isFull = ({ left, right, size }: Line) => longest - (right - left) < room * size;
   if (!first || !last || before.length === 0 || !before.every(isFull)) return undefined;
-  // No list reads like these without its line breaks.
+  // A list wouldn't match these patterns when its lines are joined.
   if ([WHOLE, IDENTITY].some((whole) => whole.test(texts.join("")))) return texts.join("");
   const hasNoRoom = ({ left, right, size }: Line) => {
     const free = (width - margins - (right - left)) / size;
     return TOLERANCE < free && free < DIGIT + TOLERANCE;
   };
-  // Sums are often round, also without the commas that most have.
+  // Totals are often round, and may have no commas. If all lines end with a zero, they are probably separate amounts.
   const isCut = before.every(hasNoRoom) && !texts.every((text) => text.endsWith("0"));
   const start = isGrouped ? GROUPS : isCut ? CUT_CODE : CODE;
   if (!texts.every((text, at) => (at < before.length ? start : END).test(text))) return undefined;
   const isShorter = last.right - last.left < first.right - first.left - first.size / 3;
-  // Numbers that are listed often begin alike. Longer ones are as likely two as one.
+  // The numbers of a list often begin with the same digits. Long ones may just as well be two numbers.
   const isRest = isCut && digits.length < 2 * CODE_LENGTH && texts[0]?.slice(0, 3) !== texts[1]?.slice(0, 3);
   const isLong = digits.length >= (isCut ? MIN_CUT_CODE : MIN_CODE) && /\d{3}/.test(digits);
   return isLong && (isShorter || isRest) ? texts.join(isGrouped ? " " : "") : undefined;
@@ -191,11 +200,11 @@ function hasGaps({ runs, size }: Line): boolean {
   return runs.some((run, at) => run.left - (runs[at - 1]?.right ?? run.left) > WORD_GAP * size);
 }
 
-/** Whether the second line goes on with the amount of the first, and has none of its own. */
+/** Whether the second line continues the amount of the first line, instead of beginning with another amount. */
 function isTorn(first: string, second: string): boolean {
   const start = first.replace(/^[¥￥$€£]\s?/, "");
   const [rest = ""] = REST.exec(second) ?? [];
-  // No amount begins with 00.
+  // An amount with several digits doesn't begin with a zero.
   if (/^0\d/.test(start) || start.length < MIN_LENGTH || !rest || /\.\d\d$/.test(start) || !AMOUNT.test(start + rest))
     return false;
   return !isWhole(start) || !isWhole(rest) || (CUT_SHORT.test(start) && /^\d%?$/.test(rest));

@@ -1,4 +1,4 @@
-/** Puts texts that stand on their side into the cells of tables, such as the months above narrow columns. */
+/** Puts rotated texts into the cells of tables, such as the months above narrow columns. */
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Box, boxOf, type Matrix, turned } from "./geometry.ts";
 import { linesOf } from "./lines.ts";
@@ -6,20 +6,23 @@ import type { Run, Writing } from "./runs.ts";
 import { cellAt, type Grid, sentenceOf } from "./tables.ts";
 
 interface Split {
-  /** A run for each cell, placed as if the text in it were level. */
+  /** A run for each cell, placed as if its text was horizontal. */
   readonly inCells: readonly Run[];
   readonly others: readonly (readonly Run[])[];
 }
 
 interface Placed {
   readonly run: Run;
-  /** Where the run is on the page when the rest of the text is level. */
+  /** The area of the run on the page, rotated like the rest of the text. */
   readonly box: Box;
 }
 
-/** The least sine of the angle between the two directions. */
+/** The minimum sine of the angle between two directions that count as perpendicular. */
 const UPRIGHT = 0.99;
-/** In em. Texts side by side that are further apart are headings of several columns, above which no lines are. */
+/**
+ * In em: the maximum distance between two lines of a rotated text. Texts that are further apart are headings of
+ * separate columns that have no ruling lines between them.
+ */
 const MAX_LEADING = 2;
 
 export function withoutTurnedCells(view: Matrix, writings: readonly Writing[], grids: readonly Grid[]): Split {

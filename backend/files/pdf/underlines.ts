@@ -1,7 +1,7 @@
 /**
- * Notes how far a text goes with the line below it and the spaces behind it. Contracts and forms have these in the
- * blanks of a sentence, which stand below each other and would else look like the room between two columns, or like a
- * table with ruling lines.
+ * Determines the extent of each text, including its underline and the spaces after it. Contracts and forms have both in
+ * the blanks of their sentences. Blanks below each other would otherwise look like the gap between two columns, or like
+ * a table with ruling lines.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
@@ -9,14 +9,17 @@ import type { PlacesIn } from "./letter-places.ts";
 import { type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
 
-/** In em: how far below the baseline a text is underlined. The lines of tables are lower. */
-const LOWEST = 0.25;
-/** In em: how near an underline or a space comes to the text before or behind it. */
+/** In em: the maximum distance between the baseline and an underline. The lines of tables are lower. */
+const MAX_DISTANCE = 0.25;
+/** In em: the maximum distance between an underline or a space and the text beside it. */
 const TOUCHING = 0.1;
-/** In points. Programs underline a text and the spaces beside it piece by piece. */
+/**
+ * In points: the maximum gap between the pieces of an underline. Programs underline a text and the spaces beside it
+ * separately.
+ */
 const MAX_GAP = 0.5;
 
-/** Gives the runs with their reach, and the ruling lines, which are all that underline nothing. */
+/** Returns the runs with their extent in `reach`, and the lines of the page that aren't underlines. */
 export function withUnderlines(
   runs: readonly Run[],
   rules: readonly Box[],
@@ -31,9 +34,9 @@ export function withUnderlines(
   const underlined = runs.map((run) => {
     const { left, right, baseline, size } = run;
     const underlines: Rule[] = [];
-    for (let level = Math.floor(baseline); level <= baseline + LOWEST * size; level++)
+    for (let level = Math.floor(baseline); level <= baseline + MAX_DISTANCE * size; level++)
       for (const row of levels.get(level) ?? []) {
-        const isBelow = baseline < row.at && row.at < baseline + LOWEST * size;
+        const isBelow = baseline < row.at && row.at < baseline + MAX_DISTANCE * size;
         if (isBelow && row.from < right + TOUCHING * size && left - TOUCHING * size < row.to) underlines.push(row);
       }
     const end = placesIn(run).at(-1)?.spaceEnd ?? right;
@@ -45,7 +48,7 @@ export function withUnderlines(
     const to = Math.max(isBeforeNext ? end : right, ...underlines.map((row) => row.to));
     return { ...run, reach: { from, to } };
   });
-  // Where a line meets the side of a cell, it is the cell's own, however near its text is.
+  // A line that meets the side of a cell is the border of the cell, however close the text is.
   const isSide = (row: Rule) => columns.some((column) => reaches(row, column.at) && reaches(column, row.at));
   const lines = [...found].filter((row) => !isSide(row));
   const isUnderline = ({ left, top, right, bottom }: Box) =>

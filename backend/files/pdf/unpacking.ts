@@ -1,18 +1,21 @@
 /**
- * Refuses PDFs that unpack to more than the memory holds. A few kilobytes can do that, and the PDF reader unpacks a
- * page's drawing as a whole.
+ * Refuses PDFs that would need more memory than there is when they are decompressed. A few kilobytes are enough for
+ * that, and the PDF reader decompresses the whole drawing of a page at once.
  */
 import { inflateSync } from "node:zlib";
 import { MIB } from "../../../shared/index.ts";
 import { TOO_MUCH } from "../refusals.ts";
 
-/** The largest drawings, those of maps and plans, take some tens of megabytes. */
+/** The maximum size of a drawing. The largest ones, those of maps and plans, have some tens of megabytes. */
 const MAX_BYTES = 128 * MIB;
 /** Deflate, the usual compression, never packs more tightly than 1032 to 1. */
 const MAX_RATIO = 1032;
 const MAX_HEAD_LENGTH = 2048;
 
-/** Skips pictures, because the PDF reader checks their size before it unpacks them. */
+/**
+ * Throws if a drawing is too large. Pictures are skipped, because the PDF reader checks their size before it
+ * decompresses them.
+ */
 export function refuseEndlessStreams(bytes: Buffer): void {
   for (let at = bytes.indexOf("stream"); at >= 0; ) {
     const end = bytes.indexOf("endstream", at);

@@ -9,15 +9,21 @@ import type { Run } from "./runs.ts";
 /** Lengths in this file are in em, that is, multiples of the font size. */
 const ALIGNED = 0.3;
 const MAX_LEADING = 2.2;
-/** The margins between two cells, and a tolerance for narrow letters. */
+/**
+ * The usual margins between two cells, including a tolerance for narrow letters, and the minimum gap after a text that
+ * wasn't clipped.
+ */
 const MARGINS = 1.3;
 const MIN_ROOM = 0.6;
-/** Texts that are narrower don't wrap: they are numbers and headings. */
+/** The minimum width of a text that wraps. Narrower texts are numbers and headings. */
 const MIN_WIDTH = 6;
-/** Cells with narrow margins are hardly further apart than words, but other lines have cells at the same place. */
+/**
+ * The minimum gaps between two cells, for positions where other lines have a cell as well, and for all others. Cells
+ * with narrow margins are hardly further apart than words.
+ */
 const MIN_GAP = 0.2;
-const WIDEST_SPACE = 0.5;
-/** With fewer texts below each other, nothing tells how wide a column is. */
+const MAX_SPACE = 0.5;
+/** The minimum number of texts below each other that show how wide a column is. */
 const MIN_COLUMN = 3;
 
 const SENTENCE_END = /[。；：！？.;:!?]$|\.{4}\s*\d+$/;
@@ -29,20 +35,23 @@ const HAN = /\p{Script=Han}/u;
 /** A cell of the row that is being read. */
 interface Cell {
   readonly runs: readonly Run[];
-  /** The last line of the cell's text so far. */
+  /** The line of the page that was added to the cell last. */
   readonly last: Line;
-  /** Where the next cell begins. */
+  /** The left edge of the next cell. */
   readonly end: number;
 }
 
-/** Adds a line to the row above it when each piece of the line continues a full cell there. */
+/** Adds a line to the row above if each of its texts continues a cell that had no room for the next word. */
 export function withWholeCells(lines: readonly Line[]): Line[] {
   const rows: Line[] = [];
   const columns = columnsOf(lines, MIN_GAP);
   const all = lines.map((line) => piecesOf(line, columns));
   const placed = all.flatMap((line) => line.slice(1));
   const edge = Math.max(...lines.map(({ right }) => right));
-  /** The last column ends with its longest text, while paragraphs above may be wider. */
+  /**
+   * The right edge of a cell in the last column. It is that of the column's longest text, since paragraphs above the
+   * table may be wider.
+   */
   const endOf = (piece: Line) => {
     const below = all.flat().filter(({ left }) => Math.abs(left - piece.left) < ALIGNED * piece.size);
     return below.length < MIN_COLUMN ? edge : Math.max(...below.map(({ right }) => right));
@@ -50,13 +59,14 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
   let cells: Cell[] = [];
   for (const [at, line] of lines.entries()) {
     const pieces = all[at] ?? [];
-    // Amounts begin a row, and a longer name would push them below other headings.
+    // A line with amounts is a new row. If it was joined to a row with a longer name, the amounts could end up below
+    // other headings.
     if (pieces.slice(1).some((piece) => isAmount(textOf([piece])))) {
       rows.push(line);
       cells = [];
       continue;
     }
-    // A line with Latin text alone in every cell is taken for a new row.
+    // If a line has a text in every cell, and all of them are Latin, it is taken for a new row.
     const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => runs.some(({ text }) => HAN.test(text)));
     const above = pieces.map((piece) => (mayGoOn ? cells.find((cell) => goesOn(cell, piece)) : undefined));
     const row = rows.at(-1);
@@ -69,7 +79,7 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
       rows[rows.length - 1] = { ...row, runs: cells.flatMap(({ runs }) => runs), isJoined: true };
     } else {
       rows.push(line);
-      // A paragraph can have gaps too, for instance between options to tick, but nothing is aligned with these.
+      // Paragraphs can have gaps as well, for instance between options to tick, but no other text is aligned with them.
       const areCells = pieces.every(({ left }, place) => place === 0 || columns.has(Math.round(left)));
       cells = (areCells ? pieces : []).map((piece, place) => ({
         runs: piece.runs,
@@ -82,8 +92,9 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
 }
 
 /**
- * Whether a cell of the row is empty after the one that goes on. Then what follows has to stay below its heading, which
- * it doesn't beside a longer text: nothing else tells money paid out from money paid in.
+ * Whether a cell of the row is empty, to the right of the one that continues. The texts after it must then stay below
+ * their headings, but a longer text would move them. Only their positions distinguish money paid out from money paid
+ * in, for example.
  */
 function hasEmptyCell(row: Line, wrapped: Cell | undefined, placed: readonly Line[]): boolean {
   const after = wrapped?.last.left ?? row.left;
@@ -93,8 +104,8 @@ function hasEmptyCell(row: Line, wrapped: Cell | undefined, placed: readonly Lin
 }
 
 /**
- * Whether the next word, which needs so much room, no longer fitted into the cell. A text that reaches the next cell
- * was clipped instead, and doesn't continue.
+ * Whether a cell had no room for the next word, which needs `needed`. If the text reaches the next cell, it was clipped
+ * instead, and doesn't continue.
  */
 function isFull({ last, end }: Cell, needed: number): boolean {
   const room = (end - last.right) / last.size;
@@ -102,9 +113,9 @@ function isFull({ last, end }: Cell, needed: number): boolean {
 }
 
 function piecesOf(line: Line, columns: ReadonlySet<number>): Line[] {
-  // A blank that is filled in makes no cells.
+  // A blank that was filled in isn't a gap between cells.
   const isStart = (before: Run | undefined, run: Run) =>
-    isGap(before, run, columns.has(Math.round(run.left)) ? MIN_GAP : WIDEST_SPACE) &&
+    isGap(before, run, columns.has(Math.round(run.left)) ? MIN_GAP : MAX_SPACE) &&
     (before?.reach?.to ?? 0) < run.left - MIN_GAP * run.size;
   return cellsOf(line.runs, isStart).map((runs) => {
     return { ...line, runs, left: runs[0]?.left ?? 0, right: Math.max(...runs.map(({ right }) => right)) };
@@ -125,7 +136,7 @@ function goesOn(cell: Cell, next: Line): boolean {
   return isBelow && !isWhole && !(SENTENCE_END.test(runs.at(-1)?.text.trim() ?? "") && LABEL.test(first.text));
 }
 
-/** Adds a text to the last run, with a space unless both are Chinese or a word goes on. */
+/** Adds a text to the last run, with a space unless both are Chinese or a word continues. */
 function joined(runs: readonly Run[], next: string): Run[] {
   return runs.map((run, at) => {
     if (at < runs.length - 1) return run;

@@ -19,7 +19,10 @@ const CARD_MIN_EMPTY_PX = 70;
 const CARD_MIN_CHARS_AREA_RATIO = 0.04;
 const CARD_MIN_CHARS = 8;
 const EMPTY_BELOW_ISSUE_PX = 60;
-/** A frame counts as its card's body from this share of the card's height on, and as unused below it of its own. */
+/**
+ * The minimum height of a text frame that counts as the body of its card, relative to the card. If the text is lower
+ * than this share of its frame, the frame counts as mostly empty.
+ */
 const BODY_SHARE = 0.6;
 const CONTENT_BLOCK = { minW: 60, minH: 24, minShare: 0.005, maxShare: 0.6 };
 

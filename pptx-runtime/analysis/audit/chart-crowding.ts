@@ -7,7 +7,7 @@ import { sizeInPx } from "../wording.ts";
 import type { AuditEntry } from "./entries.ts";
 import { type AuditIssue, minorIssue } from "./issue.ts";
 
-/** The minimum overlap that makes two labels unreadable, relative to the narrower one. */
+/** The minimum overlap of two labels that makes them unreadable, relative to the narrower one. */
 const CHART_LABEL_OVERLAP = 0.25;
 const STACK_MIN_GAP_EM = 0.85;
 const SAME_COLUMN_PX = 4;

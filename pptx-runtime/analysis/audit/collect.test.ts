@@ -230,7 +230,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
 test.each(PLANTED)("%s", async (_, shapes, ...findings) => {
   const found = auditSlideLayout(await pageOf(shapes));
   expect(found).toEqual(findings.map((finding) => expect.stringMatching(finding)));
-  // Otherwise, the comparison would be inconclusive after each later edit of the page.
+  // If there were issues that can't be compared, the result would be inconclusive after each later edit of the page.
   expect(diffAuditIssues(found, found).uncompared).toEqual([]);
 });
 

@@ -13,15 +13,15 @@ import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
 
 const LOW_CONTRAST = 1.5;
 /**
- * The same limit for the numbers on a chart's bars, slices and areas. It is higher, since they are smaller than most
- * texts.
+ * The minimum contrast for the numbers on a chart's bars, slices and areas. It is higher than for other texts, since
+ * most of these are larger.
  */
 const ON_MARK_CONTRAST = 2;
 const LOW_CONTRAST_SHARE = 0.04;
 const LOW_CONTRAST_MIN_WIDTH_PX = 4;
 /**
- * On photographs and gradients, some letters may be harder to read than the others: the contrast below which they
- * count, and the share of a text that they must make up.
+ * The conditions for an issue on photographs and gradients, where only some letters may be hard to read: the contrast
+ * below which a letter counts, and the minimum share of such letters in the text.
  */
 const UNEVEN = { contrast: 1.8, share: 0.3 };
 /**
@@ -120,11 +120,14 @@ interface FadedText {
   readonly oldColor: string;
   /** The colours behind the text. */
   readonly grounds: readonly string[];
-  /** The element has words in other colours. */
+  /** Whether the element has words in other colours as well. */
   readonly isPart: boolean;
 }
 
-/** Finds texts that a change of colours has made harder to read, by element and colour: a few highlighted words count. */
+/**
+ * Finds texts that are harder to read after a change of colours. Each colour in an element is compared separately, so
+ * that a few highlighted words count as well.
+ */
 export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: PaintPage): FadedText[] {
   const textsOf = (slide: RenderSlide) =>
     sampledTexts(slide, collectEntries(slide), paint && paintedGround(slide, paint));
@@ -133,7 +136,7 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      // White words on a brighter ground than before are still what people expect, as long as they can be seen.
+      // White words on a lighter background than before are acceptable, as long as they can be seen.
       const isSeen = old?.color === color && now.contrast >= VISIBLE_CONTRAST;
       const isFaded = old && !isSeen && hasFaded(old, now);
       return isFaded ? { id, color, oldColor: old.color, grounds, isPart } : [];
@@ -149,8 +152,8 @@ interface Legibility {
 }
 
 /**
- * Whether text with this contrast is harder to read than it was. A little less does no harm, as with a white that isn't
- * pure.
+ * Whether text with this contrast is harder to read than before. A slightly lower contrast doesn't matter, for example
+ * that of a white that isn't pure.
  */
 export function isFainter(before: number, contrast: number, { isLarge = false } = {}): boolean {
   return contrast < Math.min(isLarge ? READABLE_CONTRAST : EASY_CONTRAST, AS_GOOD * before);

@@ -5,7 +5,7 @@ import { MAX_ISSUES } from "./display.ts";
 import { classifyIssue } from "./lines.ts";
 import { auditBlock, formatAudit } from "./report.ts";
 
-/** The findings that can be recognised again, by the words they begin with. */
+/** The kinds of findings that can be compared between audits, by their first words. */
 const AUDIT_ISSUE_KINDS = Object.entries({
   "Out of bounds:": "oob",
   "Words off the page:": "off-page",

@@ -13,7 +13,7 @@ export const TRUNCATION_SENTINEL = "… +";
 interface MinorLimits {
   /** The number of minor issues that are listed separately. */
   readonly listed: number;
-  /** The length of the one line that enumerates the rest. */
+  /** The maximum length of the line that enumerates all others. */
   readonly enumerationChars: number;
 }
 

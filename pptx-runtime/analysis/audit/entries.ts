@@ -24,7 +24,7 @@ const RUN_ASCENT_EM = 0.8;
 /** A node with its box on the page. */
 export interface Layer extends PxRect {
   readonly node: RenderNode;
-  /** The node again, when it is a shape or a text box. */
+  /** The node, if it is a shape or a text box. */
   readonly shape?: ShapeRenderNode;
 }
 
@@ -34,10 +34,12 @@ export interface RunRect extends PxRect {
   readonly highlight?: string | undefined;
   /** Whether the run has full-width characters, which fill their boxes. */
   readonly isWide?: boolean;
-  /** Whether it is a label on a bar, slice or area of a chart, whose colour only the rendered page tells. */
+  /**
+   * Whether the run is a label on a bar, slice or area of a chart. Only the rendered page shows the colour behind it.
+   */
   readonly isOnMark?: boolean;
   readonly paragraph: number;
-  /** The paragraph's run that the word comes from, the same however the text wraps. */
+  /** Identifies the run of the paragraph that contains the word, regardless of the line breaks. */
   readonly source: string;
 }
 
@@ -55,7 +57,7 @@ export interface AuditEntry extends Layer, VisualBounds {
   readonly measuredTextBounds?: PxRect;
   /** The boxes of the words. Empty if the text is rotated. */
   readonly textRuns: readonly RunRect[];
-  /** The element is too large to be content or a card. */
+  /** Whether the element is too large to be content or a card. */
   readonly isBackground: boolean;
 }
 
@@ -139,7 +141,7 @@ function inkOf(layer: Layer, origin: Origin) {
   });
 }
 
-/** The boxes of a text's words before its frame is turned; none when they are turned within it. */
+/** The boxes of a text's words before its frame is rotated. Empty if the words are rotated within the frame. */
 export function wordRects({ x, y }: PxRect, { lines, insets, vert, turned }: TextLayout): RunRect[] {
   if (vert || turned) return [];
   let paragraph = 0;

@@ -34,7 +34,7 @@ function isDrawing(node: RenderNode): boolean {
   );
 }
 
-/** The area of an element: its words, unless it hides what is behind it as well. */
+/** The visible area of an element. For text without an opaque background, this is the area of its words. */
 function placeOf({ node, shape, textRuns, x, y, w, h }: AuditEntry): PxRect | undefined {
   const isOpaque = OPAQUE_MEDIA.includes(node.type) || (shape && opaqueColor(shape.fill) !== undefined);
   return isOpaque ? { x, y, w, h } : unionRect(textRuns);

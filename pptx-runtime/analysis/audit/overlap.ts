@@ -52,7 +52,7 @@ export function substantialOverlap(a: PxRect, b: PxRect): boolean {
   return intersectionArea(a, b) >= Math.max(OVERLAP_MIN_AREA, OVERLAP_RATIO * Math.min(areaOf(a), areaOf(b)));
 }
 
-/** A text that was put on a picture on purpose. */
+/** Tells whether one of the elements is a text that was put on the other, a picture, intentionally. */
 export function isTextOnCard(a: AuditEntry, b: AuditEntry): boolean {
   const [picture, other] = a.node.type === "picture" ? [a, b] : [b, a];
   if (picture.node.type !== "picture" || !other.text || picture.nodeIndex > other.nodeIndex) return false;
@@ -102,8 +102,8 @@ function isAxisLabelPair(a: AuditEntry, b: AuditEntry, commonWidth: number): boo
 }
 
 /**
- * Tells whether an overlap is only one of frames: what both elements paint is known, and farther apart than the
- * measurement could be wrong.
+ * Tells whether only the frames of two elements overlap. The areas that both elements paint must be known, and further
+ * apart than the possible error of their measurement.
  */
 function canDowngradeCleanInkPair(a: AuditEntry, b: AuditEntry): boolean {
   if (a.inkKind === "fallback-box" || b.inkKind === "fallback-box" || !(hasTrustedInk(a) || hasTrustedInk(b)))

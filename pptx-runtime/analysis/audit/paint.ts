@@ -52,7 +52,10 @@ export function coversPoint(layer: Layer, x: number, y: number): boolean {
   return Math.hypot(intoCorner(ownX, w), intoCorner(ownY, h)) <= radius;
 }
 
-/** The colour that layers, the topmost first, make over the background. Absent over pictures, patterns and the like. */
+/**
+ * The colour of layers on top of a background. The topmost layer is first. Undefined for pictures, patterns and the
+ * like.
+ */
 export function colorBeneath(
   layers: readonly Layer[],
   x: number,
@@ -90,8 +93,8 @@ export function isOnUneven(layers: readonly Layer[], x: number, y: number, backg
 }
 
 /**
- * Tells whether a layer is a freeform, whose box tells little about where it paints: a master's wave may span half the
- * page and touch no text.
+ * Tells whether a layer is a freeform. Its box hardly shows where it paints: a wave on a master may span half the page
+ * without touching any text.
  */
 export function isFreeform({ shape }: Layer): boolean {
   return Boolean(shape?.pathData ?? shape?.fillPathData) && !shape?.presetGeometry;

@@ -43,7 +43,7 @@ export function formatAudit(
   ]);
 }
 
-/** The block of the editor's AI panel, which lists every issue alike and asks for the repair at once. */
+/** The report for the editor's AI panel. It lists all issues in the same way, and asks for an immediate repair. */
 export function formatPanelAudit(issues: readonly string[]): string {
   if (issues.length === 0) return formatAudit([]);
   return auditBlock([

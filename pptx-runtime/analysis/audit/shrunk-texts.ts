@@ -1,6 +1,6 @@
 /**
- * Finds new texts that are smaller than the old ones, which is noticeable beside other texts and on the following
- * pages, and texts that should have become larger.
+ * Finds texts that have become noticeably smaller than before, compared with other texts and with the following pages,
+ * and texts that should have become larger, but didn't.
  */
 import { maxOf, sumOf } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -18,9 +18,9 @@ const SEEN = { title: 0.92, others: 0.8 };
 /** The lowest position of a title, relative to the page. */
 const TITLE_ZONE = 0.3;
 const PREVIEW_CHARS = 18;
-/** The share of the size asked for at which nobody misses the rest. */
+/** The minimum size of a text, relative to the requested one, at which nobody notices the difference. */
 const AS_ASKED = 0.95;
-/** How much larger a text may seem to be, since sizes are rounded to whole points. */
+/** The maximum difference between sizes that is only due to rounding to whole points. */
 const ROUNDING_PX = 1;
 
 export function shrunkTextIssues(before: RenderSlide, after: RenderSlide): string[] {
@@ -54,13 +54,13 @@ export function shrunkTextIssues(before: RenderSlide, after: RenderSlide): strin
   });
 }
 
-/** Tells whether a text was given larger type, but had to shrink. */
+/** Tells whether a text got larger type, but had to shrink again. */
 function isHeldBack(old: NodeInfo, { fontSizePx = 0, fontScale = 1 }: NodeInfo): boolean {
   const oldFullPx = (old.fontSizePx ?? 0) / (old.fontScale ?? 1);
   return fontScale < AS_ASKED && fontSizePx > fontScale * oldFullPx + ROUNDING_PX;
 }
 
-/** Tells whether a text would fit at its full size, and is only small to match its peers, one of which is named. */
+/** Tells whether a text would fit at its full size, and is only smaller because its peers are. */
 function fitsAtFullSize(slide: RenderSlide, { id, w, h, fontScale = 1 }: NodeInfo): boolean {
   const layout = layoutOf(nodeIndex(slide).get(id));
   if (!layout) return false;

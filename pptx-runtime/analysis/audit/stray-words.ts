@@ -53,7 +53,10 @@ function crossed(text: AuditEntry, line: Layer | AuditEntry): AuditIssue {
   return normalIssue("overlap", `Overlap: ${text.label} text is crossed by ${name}`);
 }
 
-/** A text that covers the line with a fill of its own, or of its card, was put there. */
+/**
+ * Tells whether a line crosses the words of a text. If the text has an opaque background, which covers the line, it was
+ * placed there intentionally.
+ */
 function crosses(line: Layer, text: AuditEntry, painted: readonly Layer[]): boolean {
   const met = wordCrossed(line, text.textRuns);
   if (!met) return false;

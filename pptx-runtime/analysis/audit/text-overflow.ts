@@ -60,7 +60,8 @@ function measuredOverflow(
   bounds: TextFrameBounds,
 ): AuditIssue[] {
   const { l, t, r, b } = insets;
-  // A text that counts as fitting when it shrinks to its frame is no issue here.
+  // Some fonts have empty space around a single line of full-width characters. It doesn't count here, as when texts
+  // shrink to fit.
   const seen = { ...bounds, h: Math.min(bounds.h, y + t + loneLineEnd(lines) - bounds.y) };
   const amounts = overshoots(seen, { x: x + l, y: y + t, w: w - l - r, h: h - t - b });
   const edges = EDGES.filter((edge) => Math.round(amounts[edge] - bounds.epsilonPx) > OVERFLOW_TOLERANCE_PX);
@@ -83,7 +84,10 @@ function brokenWord(text: TextLayout, label: string): AuditIssue[] {
   );
 }
 
-/** The share of its present size at which a text breaks no word; 1 if it breaks none now. */
+/**
+ * The largest scale at which no word of the text is broken, relative to its present size. It is 1 if no word is broken
+ * now.
+ */
 export function unbrokenScale(text: TextLayout, width: number): number {
   return minOf(
     brokenWords(text).map((broken) => width / broken.width),
@@ -91,7 +95,7 @@ export function unbrokenScale(text: TextLayout, width: number): number {
   );
 }
 
-/** The widest word of scripts with spaces, as far as its number of letters tells. */
+/** The widest word in scripts that separate words by spaces, judging by the number of letters. */
 export function widestWord(text: TextLayout): { readonly word: string; readonly width: number } | undefined {
   const words = wordsOf(text).flatMap((run) =>
     Array.from(run.text.matchAll(WHOLE_WORD), ([word]) => ({

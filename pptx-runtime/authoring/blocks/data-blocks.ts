@@ -50,7 +50,9 @@ const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, maxShare: 0.25, maxPt: 1.25 };
  * Down to the share `least` of that, it is as small as in the deck's own charts.
  */
 const CHART_TEXT = { ofBody: 0.6, ofHeight: 0.06, least: 0.75 };
-/** The least contrast between a chart's marks and the page. Lines need more, since a pale one looks like a gridline. */
+/**
+ * The minimum contrast between a chart's marks and the page. Lines need more, since a pale one looks like a gridline.
+ */
 const MIN_MARK_CONTRAST = { areas: 1.6, lines: 2.2 };
 const DRAWN_AS_LINES = ["line", "scatter", "radar"];
 /**
@@ -60,14 +62,11 @@ const DRAWN_AS_LINES = ["line", "scatter", "radar"];
 const SEEN_ALONE = { contrast: 3, distance: 190 };
 const MARK_CANDIDATES = 24;
 /**
- * The number of shades between a colour and the page's, for charts with more marks than there are clearly different
- * colours.
+ * The number of shades between a colour and that of the page. They are used if a chart has more marks than there are
+ * clearly different colours.
  */
 const FINE_SHADES = 50;
-/**
- * The luminance from which on a colour counts as pale, and how much black or white the greys have that are used beside
- * it.
- */
+/** The minimum luminance of a pale colour, and the amounts of black or white in the greys that are used beside it. */
 const PALE_HUE = 0.4;
 const GREYS = [0.65, 0.35];
 /**
@@ -78,15 +77,15 @@ const LABELS = { lineHeight: 1.1, linesShare: 0.55, axis: 1.2 };
 /** In ems: the gap between two labels side by side, the width of a digit, and the width of the axis beside the plot. */
 const BESIDE = { gap: 0.3, digit: 0.56, axis: 2 };
 /**
- * The gaps between two groups of bars, in percent of a bar's width: the usual one, and a smaller one for labels that
- * need wide bars.
+ * The gaps between two groups of bars, in percent of a bar's width: the usual one, and a smaller one that leaves more
+ * width for the labels of the bars.
  */
 const BAR_GAPS = [150, 60];
-/** The least luminance of a mark's shade. Figures on a darker one can't be read. */
+/** The minimum luminance of a mark's shade. Figures on darker shades can't be read. */
 const DARKEST_SHADE = 0.1;
 /** How far the colour of the lines between a table's rows is mixed from its background towards its text. */
 const RULE_SHADE = 0.25;
-/** How much larger than in the deck's own tables the text of a new one may be. */
+/** The factor by which the text of a new table may be larger than in the deck's own tables. */
 const TABLE_GROWTH = 1.3;
 /** Matches a number, perhaps with a sign, a currency or a unit, but without words. */
 const NUMBER =
@@ -186,7 +185,10 @@ function leastDistance(colors: readonly string[]): number {
   return minOf(distances, Infinity);
 }
 
-/** Tells whether a colour is too pale for shades: those of a yellow all look alike, and the darker ones muddy. */
+/**
+ * Tells whether a colour is too pale for shades. Those of a yellow, for example, all look alike, and its darker shades
+ * look muddy.
+ */
 function isPaleHue(color: string): boolean {
   return (luminance(color) ?? 0) >= PALE_HUE;
 }
@@ -239,7 +241,7 @@ export function buildChartBlockOps(
     series: series.map(({ name, values }) => ({ name, values: [...values] })),
     fontSize,
     dataLabels: hasLabels,
-    // Without labels, the values can be read by the gridlines.
+    // Without labels, people need gridlines to read the values.
     ...(!hasLabels && { gridlines: true }),
     ...(gapWidthPct !== BAR_GAPS[0] && gapWidthPct && { gapWidthPct }),
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",

@@ -15,7 +15,7 @@ import {
 import type { RenderSlide } from "../../render/index.ts";
 import { CELLS, type Color, colorDistance, paintedCells } from "../habits/painted-room.ts";
 
-/** The greatest colour distance between neighbouring cells of one background, which may be a gradient. */
+/** The maximum colour distance between neighbouring cells of one background, which may be a gradient. */
 const STEP = 32;
 /** The share of a region's cells that may have another background if avoiding them takes too much of the region. */
 const TOUCHED = 0.05;

@@ -23,11 +23,11 @@ import { moveOp, nodeOp, type PageAt, textNodes } from "../node-ops.ts";
 
 const MIN_READABLE = { w: 0.25, h: 0.14 };
 const MAX_NEED = { w: 0.7, h: 0.45 };
-/** A chart may also have a narrower place, such as one beside a column of text, if that is higher by this factor. */
+/** A chart may also have a narrower place, such as one beside a column of text, if it is higher by this factor. */
 const TALLER = 1.25;
 const PAGE_END = 1.0001;
 const REPLACED_TEXT_CHARS = 40;
-/** In shares of the page's height: the position above which a title must end. */
+/** The lowest position at which a title may end, relative to the page's height. */
 const TITLE_ZONE = 0.3;
 
 interface BlockPlacement {
@@ -45,7 +45,7 @@ export interface PlacementRequest {
   readonly replaceElementId?: string;
 }
 
-/** The template's content area and the least size of the block, which can't be read from the page. */
+/** The template's content area and the minimum size of the block, which can't be read from the page. */
 interface PlacementRoom {
   readonly template?: BlockRegion;
   readonly least?: RoomNeed;
@@ -94,7 +94,7 @@ function belowTitle(slide: RenderSlide, area: PxRect): PxRect {
 
 function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wanted = MIN_READABLE }: PlacementRoom) {
   const area = contentArea(slide, template);
-  // The wanted size is limited, since hardly any page has more than this free.
+  // The wanted size is limited, since hardly any page has a larger empty area.
   const least = {
     ...wanted,
     w: clamp(wanted.w, MIN_READABLE.w, MAX_NEED.w),

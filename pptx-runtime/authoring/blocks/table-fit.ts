@@ -4,29 +4,31 @@ import type { EmuRect } from "../../file/index.ts";
 import { HeuristicMetrics } from "../../render/portable.ts";
 
 const MIN_PT = 9;
-/** The least size in points that is easy to read. Only tables that need a page to themselves go below it. */
+/** The minimum size in points that is easy to read. Only tables that need a page to themselves go below it. */
 const EASY_PT = 12;
 /** In ems: the room at the end of a line that may stay empty because a word wraps. */
 const WRAP_EMS = 1.5;
 /** The factor by which a word may be wider than estimated, depending on its letters and the font. */
 const WRAP_SLACK = 1.15;
 const METRICS = new HeuristicMetrics();
-/** In ems: by how much a percent sign is wider than the letter that stands for it in the estimate. */
+/** In ems: the difference between the widths of a percent sign and of the letter that represents it in the estimate. */
 const PERCENT_EMS = 0.35;
 /** In ems: the width up to which a cell's text counts as short, such as a date, a sum or a name. */
 const SHORT_EMS = 7;
-/** The share down to which a table's text shrinks so that short cells stay on one line. */
+/** The minimum size to which a table's text shrinks so that short cells stay on one line, relative to its full size. */
 const UNBROKEN = 0.7;
 const LINE_HEIGHT = 1.2;
 /** The insets of a cell on both sides together, in points. */
 const CELL_INSETS = { x: 14.4, y: 7.2 };
-/** In ems: the least and greatest text width that count when the columns share the table's width. */
+/** In ems: the minimum and maximum text width that count when the columns share the table's width. */
 const COLUMN_EMS = { least: 4, most: 20 };
 /**
  * The factor by which rows may grow into free space. In a table that is stretched further, rows no longer look related.
  */
 const AIRY = 1.5;
-/** The share of the available height below which a table looks lost, and gets larger text. */
+/**
+ * The minimum height of a table, relative to the available height. A lower one would look lost, and gets larger text.
+ */
 const LOOSE = 0.75;
 
 interface FittedTable {
@@ -63,7 +65,7 @@ export function fitTable(
       texts.every((row) => lineCount(row, widths, pt) === 1)
     );
   };
-  // On a small page, the wanted size may be below the usual minimum.
+  // On a small page, the wanted size may be less than the usual minimum.
   const minPt = Math.min(MIN_PT, wantedPt);
   let fontSize = Math.max(minPt, maxPt);
   while (fontSize > wantedPt && !isLoose(fontSize)) fontSize--;

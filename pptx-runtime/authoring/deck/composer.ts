@@ -1,6 +1,6 @@
 /**
- * Composes a whole deck from one plan: every page gets its role's background, and its blocks in the template's content
- * region.
+ * Composes a whole deck from a single plan: each page gets the background of its role, and its blocks in the template's
+ * content region.
  */
 
 import { z } from "zod";

@@ -13,7 +13,7 @@ export function buildStripMarkerOps(pages: readonly PageElements[], marker: stri
   const markers = pages.map(({ elements }) =>
     elements.filter(({ paragraphs }) => paragraphs && sourceText(paragraphs).trim() === marker),
   );
-  // A group's child can't be deleted by itself, and trying would fail the whole transaction.
+  // An element in a group can't be deleted by itself, and trying to do so would fail the whole transaction.
   const strays = markers.flatMap((elements, slide) =>
     slide === keptIndex ? [] : elements.filter(({ groupId }) => !groupId).map((element) => ({ slide, element })),
   );

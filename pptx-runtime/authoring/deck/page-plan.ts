@@ -12,7 +12,7 @@ export interface PlanEntry {
   readonly role?: unknown;
   /** The page type. */
   readonly cell?: unknown;
-  /** The least number of content blocks. */
+  /** The minimum number of content blocks. */
   readonly blocks?: unknown;
 }
 

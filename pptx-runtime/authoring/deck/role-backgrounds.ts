@@ -77,8 +77,8 @@ export function backgroundFor(role: string, file: RoleBackgrounds | undefined): 
 }
 
 /**
- * Builds a background's ops, with boxes in canvas pixels. `assets` maps an image's path to its registered id; layers
- * without one are skipped.
+ * Builds a background's ops, with boxes in canvas pixels. `assets` maps the path of each image to its registered id.
+ * Layers without one are skipped.
  */
 export function roleBackgroundOps(
   slideIndex: number,

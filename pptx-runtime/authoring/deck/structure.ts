@@ -47,7 +47,7 @@ export function planDeckStructure({
   return { ops: order.ops, pageCount: order.pageCount, fellBackRoles: rolesWithoutPage(template, roles) };
 }
 
-/** Plans a shell of cover, body pages and ending, or adds body pages to an existing shell. */
+/** Plans a shell, which consists of a cover, body pages and an ending, or adds body pages to an existing shell. */
 export function planShell(request: ShellRequest): ShellPlan {
   const { bodyRoles: given, bodyCount, existingBodyCount = 0 } = request;
   const bodyRoles = rolesOf(given?.length ? given : undefined, bodyCount, ["bodyRoles", "bodyCount"]);

@@ -35,7 +35,7 @@ const SMALLEST_TYPE = TYPES.at(-1) as CardType;
 const BODY_SPACING = 112;
 const BODY_BEFORE = 8;
 const MAX_ROWS = 4;
-/** In px: the least width for cards side by side. With less, they are placed below each other. */
+/** In px: the minimum width for cards side by side. If there is less, they are placed below each other. */
 const MIN_ROW_WIDTH = 480;
 const NUMERAL = { size: 56, height: 96 };
 const HEAD = 64;

@@ -56,8 +56,8 @@ export function designedPages(pages: readonly DeckPlanPage[], deck: DesignedDeck
 }
 
 /**
- * The number of a section, as an earlier page lists it. The first section listed needn't be the first with a page of
- * its own.
+ * The number that a section has in the list on an earlier page. The first section in that list isn't necessarily the
+ * first one with its own page.
  */
 function sectionNumber(pages: readonly DeckPlanPage[], slideIndex: number): number {
   const title = pages[slideIndex]?.blocks.flatMap((block) =>

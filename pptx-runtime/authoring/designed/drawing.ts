@@ -7,7 +7,7 @@ import { evenLines, heightOf, maxWidthOf, type TextLine } from "./type-fit.ts";
 const MIN_LABEL_SIZE = 16;
 /** In px: the margin above and below a text in the middle of its card. */
 const MARGIN = 6;
-/** In shares of a text's height: the reserve for longer wording, before the text has to shrink. */
+/** The reserve for longer wording, before the text has to shrink, relative to the height of the text. */
 export const LEEWAY = 0.25;
 
 export interface Sheet {

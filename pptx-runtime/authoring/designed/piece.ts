@@ -8,7 +8,7 @@ export interface Piece {
   /** The height with the smallest type. */
   readonly least: number;
   readonly ideal: number;
-  /** The greatest useful height. In more, the block's parts would be too far apart. */
+  /** The maximum useful height. If the block was higher, its parts would be too far apart. */
   readonly most: number;
   draw(room: PxRect): OpRecord[];
 }

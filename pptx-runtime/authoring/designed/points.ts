@@ -73,7 +73,10 @@ export function pointsPiece(
   };
 }
 
-/** The points' leads, if all points have one. A few bold ones would seem to weigh more than the others. */
+/**
+ * The leads of the points, if every point has one. If only some points had a bold lead, they would seem more important
+ * than the others.
+ */
 function leadTexts(items: readonly string[]): string[] {
   const leads = items.flatMap((text) => LEAD.exec(text)?.[0] ?? []);
   return leads.length === items.length && leads.every((lead) => widthOf(lead, 1, true) <= MAX_LEAD_EMS) ? leads : [];

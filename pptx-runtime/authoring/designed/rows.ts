@@ -37,7 +37,7 @@ const HEIGHT = { least: 60, usual: 108, most: 176 };
 const TITLES_SHARE = 0.42;
 /** In ems: a reserve for titles, since bold type runs wider in some fonts. */
 const TITLES_LEEWAY = 0.3;
-/** In ems: the least width for titles. Those of two Chinese characters are long words in other languages. */
+/** In ems: the minimum width for titles. A title of two Chinese characters is a long word in other languages. */
 const MIN_TITLES_WIDTH = 4.5;
 const BETWEEN = 40;
 const TITLES_SPARE = 12;

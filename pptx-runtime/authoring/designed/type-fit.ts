@@ -76,17 +76,19 @@ const PAUSE = /[，：；。！？,:;.!?–—]$/u;
 const NOT_FIRST = /^\s*[\p{Pe}\p{Pf}\p{Po}\p{Pd}]/u;
 const NOT_LAST = /[\p{Ps}\p{Pi}\p{Sc}]$/u;
 /**
- * The share of its frame that a title's line may fill. In another font, one that just fits would lose its last word to
- * a second line.
+ * The maximum width of a title's line, relative to its frame. If the line was as wide as the frame, its last word would
+ * be on a second line in a wider font.
  */
 const TITLE_SHARE = 0.95;
-/** In ems: the width up to which a last line is too short. It has room for two characters and a punctuation mark. */
+/**
+ * In ems: the minimum width of the last line. A narrower one only has room for two characters and a punctuation mark.
+ */
 const LEFT_OVER = 3.1;
-/** In shares of the width: the steps in which lines are narrowed to even them out. */
+/** The steps in which lines are narrowed to even them out, relative to the width. */
 const NARROWER = 0.04;
-/** The gain of ending a title's line at a pause, against the square of the line's empty share. */
+/** The advantage of ending a title's line at a pause, compared with the square of the line's empty share. */
 const PAUSE_GAIN = 0.3;
-/** The loss of breaking a title within a word such as "Inscrivez-vous". */
+/** The disadvantage of breaking a title within a word such as "Inscrivez-vous". */
 const HYPHEN_LOSS = 0.5;
 const HYPHEN = /\p{L}[-‐]$/u;
 

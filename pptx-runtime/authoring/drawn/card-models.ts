@@ -1,4 +1,4 @@
-/** Takes the deck's cards apart, so that new ones can be built like them. */
+/** Analyses the parts of the deck's cards, so that new cards can be built like them. */
 import { compact, minOf, roundTo } from "../../../shared/index.ts";
 import {
   areaOf,
@@ -18,11 +18,14 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 import { alikeAmong, type CardLook, cardsOn, lookOf } from "./deck-cards.ts";
 import { ANCHORS, ownInsets, type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
 
-/** The share of a card's side that a strip spans at least, and that it takes up across at most. */
+/**
+ * The size of a strip, relative to the side of its card: the minimum length along this side, and the maximum width
+ * across the card.
+ */
 const STRIP = { along: 0.95, across: 0.4 };
-/** How far a strip may be from its card, in px. */
+/** In px: the maximum distance between a strip and its card. */
 const TOUCHING_PX = 2;
-/** How much larger than the text around it a figure is set. */
+/** The factor by which a prominent figure is larger than the text around it. */
 const DISPLAY = 1.3;
 
 export interface CardWords {
@@ -46,13 +49,13 @@ export interface CardModel {
   readonly strips: readonly CardPart[];
 }
 
-/** The cards of the nearest pages that have any of a kind, in their order. */
+/** The deck's cards of each kind. They are from the nearest page that has any, in their order on this page. */
 export interface DeckCards {
   /** Cards with a heading above their text. */
   readonly headed?: readonly CardModel[];
   /** Cards that show a large figure. */
   readonly figures?: readonly CardModel[];
-  /** Boxes whose text is all alike, which don't show how a heading would look. */
+  /** Boxes with uniform text, which doesn't show how a heading would look. */
   readonly plain?: readonly CardModel[];
 }
 
@@ -84,20 +87,21 @@ function kindOf({ base, strips }: CardModel): keyof DeckCards {
   return new Set(looks).size > 1 ? "headed" : "plain";
 }
 
-/** A numbered card as it is without its number. Undefined for a card whose figure is what it says. */
+/** The model for a card without the number that this card has. Undefined if the number is the card's content. */
 function withoutNumber({ base, ...card }: CardModel): CardModel | undefined {
   const { words } = base;
   const looks = words?.looks.filter((_, at) => at !== figureIn(words)) ?? [];
   const isHeaded = looks[0]?.run.bold && looks[1] && !looks[1].run.bold;
   if (!words || !isHeaded) return undefined;
-  // The heading only moves up if the number stood above it.
+  // The heading moves up only if the number was above it.
   const others = { ...words, looks };
   return { ...card, base: { ...base, words: figureIn(words) === 0 ? withoutPicture(others) : others } };
 }
 
 /**
- * The place of a prominent figure among a card's paragraphs, or -1. The first paragraph may be a heading, such as a year,
- * so it has to be much larger than the others. Below it, a price only needs looks of its own.
+ * The index of a prominent figure among a card's paragraphs, or -1. The first paragraph may be a heading, such as a
+ * year, so it only counts if it is much larger than the others. A later one, such as a price, just has to look
+ * different.
  */
 export function figureIn(words: CardWords | undefined): number {
   const looks = words?.looks ?? [];
@@ -111,7 +115,10 @@ export function figureIn(words: CardWords | undefined): number {
   );
 }
 
-/** Takes a card apart. New cards get its text as it is beside `marks`, and without other pictures and numbers. */
+/**
+ * Builds a model from a card. `marks` are the numbers and icons that new cards will have as well. The model's text
+ * leaves room for them, but not for other pictures and numbers.
+ */
 export function modelOf(card: NodeInfo, slide: RenderSlide, marks: readonly NodeInfo[] = []): CardModel | undefined {
   const nodes = nodeIndex(slide);
   const partOf = (info: NodeInfo): CardPart | undefined => {
@@ -140,12 +147,12 @@ export function modelOf(card: NodeInfo, slide: RenderSlide, marks: readonly Node
   };
 }
 
-/** Tells whether an element is something that new cards lack, such as an icon or a number in a circle. */
+/** Tells whether an element on a card, such as an icon or a number in a circle, won't be on new cards. */
 function isPicture(info: NodeInfo, card: NodeInfo): boolean {
   return hasText(info) ? info.fill !== undefined && info.fill !== card.fill : info.type !== "group";
 }
 
-/** Without the picture beside or above it, the text begins in the card's corner. */
+/** The text without a picture beside or above it. It then begins in the corner of the card. */
 function withoutPicture({ looks, bodyPr }: CardWords): CardWords {
   const { l, r } = bodyPr.insets;
   const inset = Math.max(0, Math.min(l, r));
@@ -166,7 +173,7 @@ function isStripOf(info: NodeInfo, card: PxRect): boolean {
   );
 }
 
-/** The looks of texts on a shape, as if they were all its own. */
+/** The looks of the texts on a shape, as if all of them were the shape's own text. */
 function wordsOn(shape: NodeInfo, texts: readonly NodeInfo[], slide: RenderSlide): CardWords | undefined {
   const nodes = nodeIndex(slide);
   const frames = texts.flatMap((info) => {

@@ -1,6 +1,6 @@
 /**
- * Gives the shapes that agents draw the proportions and shadows of the page's own, such as the points of its arrows, and
- * cards corners as round as those of the deck's.
+ * Adapts the shapes that agents draw to the deck. They get the proportions and shadows of similar shapes on the page,
+ * such as those of its arrows, and cards get corners that are as round as those of the deck's cards.
  */
 import { compact, EMU_PER_PX } from "../../../shared/index.ts";
 import { depthFirst, fromNearest, median, nodeIndex } from "../../analysis/index.ts";
@@ -10,16 +10,18 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 import { cardsOn } from "./deck-cards.ts";
 import { boxOf } from "./sent-texts.ts";
 
-/** In shares of the page: which shapes are cards. */
+/** The sizes of cards, relative to the page. */
 const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.5 };
-/** In shares of the page's width: the corner radius in a deck without cards. */
+/** The corner radius in a deck without cards, relative to the page's width. */
 const USUAL_CORNER = 0.01;
-/** In shares of the shorter side: the corner radius of a preset shape that isn't adjusted. */
+/** The corner radius of a preset shape that isn't adjusted, relative to the shorter side. */
 const PRESET_CORNER = 1 / 6;
-/** In shares of the shorter side. With rounder corners, a card looks like a button. */
+/** The maximum corner radius, relative to the shorter side. With rounder corners, a card looks like a button. */
 const MAX_CORNER = 0.25;
-/** How much the shorter sides of two shapes may differ for their guides to mean the same. */
-const AS_HIGH = 0.3;
+/**
+ * The maximum difference between the shorter sides of two shapes whose guides are comparable, relative to the sides.
+ */
+const MAX_DIFFERENCE = 0.3;
 /** The shorter side of a preset shape, in the units of its guides. */
 const GUIDE_UNITS = 100_000;
 
@@ -62,19 +64,19 @@ function peerOf(kind: string, box: PxRect, page: RenderSlide | undefined) {
     .filter(isShapeNode)
     .find(
       ({ presetGeometry, decoration, box: { w, h } }) =>
-        presetGeometry === kind && !decoration && Math.abs(Math.min(w, h) - side) <= AS_HIGH * side,
+        presetGeometry === kind && !decoration && Math.abs(Math.min(w, h) - side) <= MAX_DIFFERENCE * side,
     );
 }
 
-/** The fields of an op that casts this shadow, whose lengths are in EMU. */
+/** The fields of an op for a shadow like this one, with lengths in EMU. */
 function asSent({ color, blurPx, distPx, dirDeg, inner }: RenderShadow, { scale = 1 }: Partial<RenderSlide> = {}) {
   const [blurRad, dist] = [blurPx, distPx].map((px) => Math.round((px * EMU_PER_PX) / scale));
   return compact({ color, blurRad, dist, dirDeg, inner });
 }
 
 /**
- * The corner radius of the nearest cards in a row. Unless most pages with such rows have square ones, only rounded cards
- * count. The square boxes are then probably texts with a fill, and no model for rounded cards.
+ * The corner radius of the nearest cards in a row. Cards with square corners only count if most pages with such rows
+ * have them. Otherwise, they are probably texts with a fill, and no model for rounded cards.
  */
 function cornerNearby(slides: readonly RenderSlide[], slideIndex: number): number | undefined {
   const corners = new Map(slides.map((slide) => [slide, cornerInRow(slide)]));

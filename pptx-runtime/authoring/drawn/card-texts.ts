@@ -1,6 +1,6 @@
 /**
- * Sets the texts of cards that agents draw in a deck without such cards: a heading, and what it says below. Where the
- * agent leaves their sizes open, they stand in the middle of the card.
+ * Sets the texts of cards that agents draw if the deck has no cards like them. A card has a heading, and a text below
+ * it. If the agent leaves the sizes open, the texts are in the middle of the card.
  */
 import { getOrCreate, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
 import { bottomOf, collectNodeInfos, hasText } from "../../analysis/index.ts";
@@ -20,17 +20,20 @@ const TOUCHING_PX = 4;
 /** A heading's size in shares of the text below it. */
 const HEADING = 1.25;
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
-/** The share of a card's height up to which its text may be as large as running text, and larger than on other cards. */
+/**
+ * The maximum share of a card's height that its text may use if it is larger than on the deck's other cards. It can be
+ * as large as running text.
+ */
 const ROOMY = 0.7;
 /**
- * The number of lines below the heading for which a card is set. Cards that are added one by one have their headings at
- * the same height then, unless there is more to say.
+ * The number of lines below the heading for which a card has room. If cards are added one by one, their headings are
+ * then at the same height, unless a text is longer.
  */
 const USUAL_LINES = 3;
 
 /**
- * Returns the cards among `ops` with their texts set. Those of the same size get the same type. `runningPx` is the size
- * of running text.
+ * Returns the cards among `ops` with new text sizes, which are the same for all cards of the same size. `runningPx` is
+ * the size of running text.
  */
 export function withCardTexts(
   ops: readonly OpRecord[],
@@ -50,7 +53,7 @@ function isHeadedCard(op: OpRecord): boolean {
   return isWrittenBox(op) && Array.isArray(op.paragraphs) && op.paragraphs.length > 1;
 }
 
-/** Tells whether an op draws a box with a text, and leaves the text's place in it open. */
+/** Tells whether an op draws a box with a text, whose position in the box is left open. */
 function isWrittenBox({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
   return op === "addElement" && BOX.test(String(kind)) && !isRecord(bodyPr) && textOf(paragraphs).trim() !== "";
 }
@@ -90,7 +93,7 @@ function setAlike(
   // The text on cards with figures is mostly small notes.
   const ownPx = Math.round((figures ? undefined : house.cardPx) ?? runningPx);
   const isCentred = (plain ?? figures)?.[0]?.base.words?.looks[0]?.format.align === "center";
-  // A card whose heading is longer than its text looks like those beside it.
+  // If most cards have headings, the others are treated in the same way, even if a heading is longer than its text.
   const hasHeadings = 2 * cards.filter(beginsWithHeading).length >= cards.length;
   const sizes = new Map<number, ReturnType<typeof setAt>>();
   const setAt = (px: number) => {
@@ -99,7 +102,7 @@ function setAlike(
     return { set, heights, height: ptToPx(BELOW_HEADING_PT, page.scale) + maxOf(heights, 0) };
   };
   const at = (px: number) => getOrCreate(sizes, px, () => setAt(px));
-  // Larger text must not need more lines: a single character on the last one would look worse.
+  // Larger text must not need more lines, since a single character on the last line would look worse.
   const needsNoMoreLines = (px: number) =>
     at(px).heights.every((height, card) => height <= (px / ownPx) * (at(ownPx).heights[card] ?? 0));
   const px = largestFit(

@@ -17,7 +17,7 @@ import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
 /**
- * In shares of the page: the sizes of cards. Smaller boxes are labels and menus, and a larger one is the background of
+ * The sizes of cards, relative to the page. Smaller boxes are labels and menus, and a larger one is the background of
  * all content.
  */
 const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.4 };
@@ -53,7 +53,7 @@ function isOnCard(info: NodeInfo, card: NodeInfo): boolean {
   return hasText(info) && (info.id === card.id || (areaOf(info) < areaOf(card) && centreInside(info, card)));
 }
 
-/** The cards that a page has in rows, each with its looks and the size of its text. */
+/** The cards in the rows of a page, each with its looks and text size. */
 export function cardsOn(slide: RenderSlide) {
   const infos = collectNodeInfos(slide).filter(({ locked, diagram }) => !locked && !diagram);
   const nodes = nodeIndex(slide);

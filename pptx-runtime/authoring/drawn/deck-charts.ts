@@ -40,7 +40,8 @@ export function inDeckChart(
   const region = { x: box.x / widthPx, y: box.y / heightPx, w: box.w / widthPx, h: box.h / heightPx };
   const size = emuBox(page, { x: 0, y: 0, w: widthPx, h: heightPx });
   const style = sentCard ? { ...house, card: { fill } } : house;
-  // An agent that draws a chart writes its caption itself. Only a unit that it leaves to the missing legend is added.
+  // Agents that draw a chart write its caption themselves. Only a unit is added if it was in the name of the series,
+  // since there is no legend.
   const [, unit] = UNIT.exec(String(series[0]?.name ?? "")) ?? [];
   const hasLegend = op.legendPos !== undefined && op.legendPos !== "none";
   const isUnitSeen = !unit || hasLegend || [op.title, ...texts].some((text) => String(text ?? "").includes(unit));

@@ -28,10 +28,10 @@ export const SPACINGS: readonly string[] = [
   "lineHeight",
 ];
 
-/** How the points of one level look. */
+/** The looks of points on the same level. */
 interface PointLook {
   readonly bulletChar: string;
-  /** The font of the bullets, if it isn't that of the words. In a Chinese one, they would be tiny. */
+  /** The font of the bullets, if it differs from that of the words. In a Chinese font, bullets would be tiny. */
   readonly font?: string;
   /** The colours of the bullets and of the words, if these differ. */
   readonly colors?: { readonly bullet: string; readonly words: string };
@@ -47,22 +47,27 @@ export interface DeckPoints extends PointLook {
   readonly below?: LowerPointLook;
 }
 
-/** Points below others. `size` and `left`, which is how far they are set in, are shares of the others' size. */
+/**
+ * The looks of second-level points. `size` is their text size, and `left` their indent, both relative to the text size
+ * of the main points.
+ */
 interface LowerPointLook extends PointLook {
   readonly size: number;
   readonly left: number;
-  /** The colours of the words in these points and in the others. */
+  /** The colours of the words in second-level and in main points. */
   readonly inks: { readonly below: string; readonly above: string };
 }
 
-/** The bullets and spacing of the nearest page with a list. Points below others may only be on another page. */
+/**
+ * The bullets and the spacing on the nearest page with a list. Those of second-level points may be from another page.
+ */
 export function deckPoints(slides: readonly RenderSlide[], slideIndex: number): DeckPoints | undefined {
   const points = nearestList(slides, slideIndex, listIn);
   const below = points && pointsBelow(slides, slideIndex);
   return points && { ...points, ...(below && { below }) };
 }
 
-/** How points below others look on the nearest page that has any. The others may have no bullets. */
+/** The looks of second-level points on the nearest page that has any. The main points there may have no bullets. */
 export function pointsBelow(slides: readonly RenderSlide[], slideIndex: number): LowerPointLook | undefined {
   return nearestList(slides, slideIndex, lowerPointsIn);
 }
@@ -133,7 +138,7 @@ function lowerPointsIn(text: TextLayout | undefined) {
   const main = text?.lines.find(({ level, runs }) => !level && runs.some((run) => run.text.trim()))?.runs;
   const [start, word] = [main?.[0], main?.findLast((run) => run.text.trim())];
   if (!look || !start || !word) return undefined;
-  // The last word may be the raised number of a note.
+  // The last word may be the superscript number of a note.
   const sizePx = statedSizePx(word);
   const left = Math.abs(point.bullet.x - start.x) / sizePx;
   const inks = { below: hex6(point.last.color) ?? "", above: hex6(word.color) ?? "" };
@@ -160,7 +165,9 @@ export function inDeckPoints(op: OpRecord, points: DeckPoints | undefined, page:
   };
 }
 
-/** Gives a point the bullet and the indent of its level. Without a model, points below others stay as they are. */
+/**
+ * Gives a point the bullet and the indent of its level. If the deck has no second-level points, these stay as they are.
+ */
 function asPoint(one: Record<string, unknown>, size: number, points: DeckPoints, page: RenderSlide) {
   const level = Number(one.level ?? 0);
   const look = level > 0 ? points.below : points;
@@ -169,10 +176,10 @@ function asPoint(one: Record<string, unknown>, size: number, points: DeckPoints,
   const [marL, hang] = [left + look.indent, look.indent].map(
     (ems) => emuBox(page, { x: ems * size, y: 0, w: 0, h: 0 }).x,
   );
-  // Marks that were chosen for the whole list are those of its main points.
+  // A bullet that was chosen for the whole list is meant for its main points.
   const isOwn = one.bulletChar !== undefined && (level === 0 || one.bulletChar !== points.bulletChar);
   const char = isOwn ? one.bulletChar : look.bulletChar;
-  // Words in another colour may be on a ground on which the bullets can't be seen.
+  // If words have another colour, they may be on a background on which the usual bullets can't be seen.
   const isInColor = runsOf(one).every(({ color }) => color === undefined || hex6(String(color)) === look.colors?.words);
   const drawn = {
     ...(look.font && char === look.bulletChar && { font: look.font }),

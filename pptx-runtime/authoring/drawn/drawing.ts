@@ -23,7 +23,7 @@ import { inOpenLooks, type PageLook } from "./open-looks.ts";
 import { besideBullets, runsOf, textOf, withBullets, withRunLooks } from "./sent-texts.ts";
 
 const READABLE = 4.5;
-/** The greatest default size of text below the title, in shares of the title's size. */
+/** The maximum default size of text below the title, relative to that of the title. */
 const MAX_SHARE_OF_TITLE = 0.8;
 /**
  * The size below which text is enlarged: `ofBody` in shares of the running text's size, but at least `ofPage` and at
@@ -36,10 +36,10 @@ interface DeckLook extends TemplateLook {
 }
 
 interface PageToFill extends Room {
-  /** The page that determines the new one's size and scale. */
+  /** The page from which the new page gets its size and scale. */
   readonly page: RenderSlide;
   readonly slideIndex: number;
-  /** What the page says already. */
+  /** The texts that the page already has. */
   readonly texts?: readonly string[];
   readonly titlePx?: number | undefined;
 }
@@ -114,7 +114,7 @@ export function inDeckStyle(
     return colorsOf(op).some((color, run) => color && color !== now[run]) ? ops.indexOf(op) : [];
   });
   const { sized, notices } = fittedTexts(
-    // Texts that are set like the deck's keep its sizes.
+    // Texts that look like the deck's own cards or notes keep their sizes.
     drawn.flatMap((op) => (likeCards.get(inPlace(op))?.op.bodyPr || isOpenNote(op) ? [] : (looks.get(op) ?? op))),
     { ...sizes, bottom: bottomOf(room.area) },
     page,

@@ -1,6 +1,6 @@
 /**
- * Shows a page as a batch will have left it: without what the batch deletes, and with everything at its new place. What
- * the batch adds is compared with that page.
+ * Shows a page as it will be after a batch of ops: without the elements that the batch deletes, and with all others in
+ * their new positions. The elements that the batch adds are compared with this page.
  */
 import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../shared/index.ts";
@@ -26,7 +26,7 @@ export function withMoved(page: RenderSlide, ops: readonly OpRecord[]): RenderSl
   return moved.size > 0 ? { ...page, nodes } : page;
 }
 
-/** The elements that ops of this name change, each with its last op. */
+/** The elements that ops with this name change, each with its last op. */
 function targets(page: RenderSlide, ops: readonly OpRecord[], name: string): Map<RenderNode | undefined, OpRecord> {
   const infos = collectNodeInfos(page);
   const nodes = nodeIndex(page);

@@ -12,20 +12,20 @@ const USUAL = { size: 18, inset: 7.2 };
 /** The factors to try, from the largest to the smallest, until the text fits its frame. */
 const SMALLER = [0.9, 0.8, 0.7, 0.6, 0.5];
 const LARGER = [1.8, 1.6, 1.4, 1.2, 1.1];
-/** In shares of the page: text that begins further down is a source or a note. */
+/** The upper edge of the area for sources and notes, relative to the page's height. */
 const NOTES = 0.8;
 const TALL = /[^\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Common}]/u;
-/** The line height of Latin letters, in shares of that of the tallest fonts in use. */
+/** The line height of Latin letters, relative to that of the highest fonts in use. */
 const LATIN_HEIGHT = 0.88;
 /** Matches a number with its unit, such as "¥1,280 万元" or "4.2 million". */
 const FIGURE = /^[^\p{L}\p{N}]*\p{N}[\p{N}\p{P}\p{S}\s]*(?:[\p{Script=Han}\s]{1,6}|\p{Script=Latin}+)?[^\p{L}\p{N}]*$/u;
 
 interface TextSizes {
-  /** The size of text that names none. */
+  /** The size of text without a size of its own. */
   readonly usualPx: number;
   /** The smallest size that can be read. */
   readonly minPx: number;
-  /** How far down the page its content may reach. */
+  /** The lowest position of content on the page. */
   readonly bottom: number;
 }
 
@@ -57,7 +57,7 @@ export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: 
       .flat()
       .flatMap(({ op }) => allRuns(op).map((run) => [Number(run.fontSize) || sizes.usualPx, lengthOf(run)] as const)),
   );
-  // All texts grow by the same factor, so that those sent larger than the rest stay larger.
+  // All texts grow by the same factor, so that those that were sent larger than the others remain larger.
   const wanted = Math.min(LARGER[0] ?? 1, sizes.minPx / mainPx);
   const growth =
     wanted > 1

@@ -20,7 +20,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { boxesOf, boxOf } from "./sent-texts.ts";
 
-/** In shares of the page: how far a drawing may leave the content area without being moved. */
+/** The maximum distance by which a drawing may leave the content area without being moved, relative to the page. */
 const LEEWAY = { x: 0.035, y: 0.03 };
 /** A drawing that would have to shrink below this scale stays where it is. */
 const MIN_SCALE = 0.4;
@@ -29,29 +29,31 @@ const MIN_LEFT = 0.6;
 /** The overlap up to which two elements only touch each other: its depth in px, and its area in px². */
 const GRAZE = { depth: 4, area: 100 };
 const MIN_THICKNESS = 10;
-/** In shares of the page's shorter side: a shape up to this size is a mark, and keeps its proportions. */
+/** The maximum size of a mark, relative to the page's shorter side. Marks keep their proportions. */
 const MARK = 0.15;
 
 /**
- * In shares of the page: the least width `w` that running text needs beside a drawing. With less, the text goes above
- * the drawing and takes the share `h` of the height.
+ * The minimum width `w` beside a drawing for running text, relative to the page. If there is less room, the text is
+ * above the drawing, and gets the share `h` of the height.
  */
 const BESIDE_TEXT = { w: 0.24, h: 0.45 };
 
 interface FreeRoom {
   readonly area: PxRect;
-  /** The page's existing elements. Absent where the area was measured on painted pages, and so is free as a whole. */
+  /**
+   * The page's existing elements. Undefined if the area was measured on painted pages, since all of it is free then.
+   */
   readonly standing?: readonly PxRect[];
 }
 
-/** The free area of a page below its title, and that title. */
+/** The free area below a page's title, and the title itself. */
 export interface Room extends FreeRoom {
-  /** Running text takes a part of the area as well. */
+  /** Whether running text takes a part of the area as well. */
   readonly isShared: boolean;
   readonly title?: PxRect | undefined;
 }
 
-/** The part of the area in which the page itself has no elements. */
+/** The part of the area without elements of the page itself. */
 export function roomBeside(frame: RenderSlide, area: PxRect, isMeasured: boolean): FreeRoom {
   if (isMeasured) return { area };
   const standing = visibleRects(withoutGround(frame, area)).map(thickened);

@@ -1,6 +1,6 @@
 /**
- * Builds cards that agents add to a row like the others in it, with what each of them has beside its words: its number in
- * the row, or an icon.
+ * Builds cards that agents add to a row, so that they look like the other cards in it. They also get a number or an
+ * icon if all others have one.
  */
 import { EMU_PER_PX, groupBy } from "../../../shared/index.ts";
 import {
@@ -22,13 +22,16 @@ import type { PageLook } from "./open-looks.ts";
 import { boxesOf, boxOf, paragraphsOf, textOf } from "./sent-texts.ts";
 
 const SAME_PX = 4;
-/** In shares of a card's width and height: the largest marks. A larger picture shows what its own card is about. */
+/**
+ * The maximum sizes of numbers and icons, relative to the width and height of their card. Larger pictures belong to the
+ * content of their card.
+ */
 const MAX_MARK = { number: 0.6, icon: 0.35 };
-/** A number in a row, such as "01", "2." or "第3步". */
+/** Matches the number of a card in its row, such as "01", "2." or "第3步". */
 const ORDINAL = /^(\D{0,2})(\d{1,2})(\D{0,2})$/;
 
 interface JoinedCard extends BuiltCard {
-  /** The ops that copy the marks of the card beside it. */
+  /** The ops that copy the number and the icon from the card beside it. */
   readonly copies: readonly OpRecord[];
   readonly hasCopiedIcon: boolean;
 }
@@ -60,15 +63,15 @@ export function joinedCards(
 }
 
 interface Row {
-  /** The card next to the new one that looks like most of them. */
+  /** The card next to the new one that looks like most of the others. */
   readonly card: NodeInfo;
-  /** What it has beside its words, as all others do. */
+  /** The icons and numbers on this card. All others have them as well. */
   readonly marks: readonly NodeInfo[];
-  /** The new card's number, as the others write theirs. */
+  /** The new card's number, written like those of the others. */
   readonly number?: string | undefined;
 }
 
-/** The row that a new card joins. Undefined if the agent draws more than its words on it. */
+/** The row that a new card joins. Undefined if the agent has drawn anything but text on the card. */
 function rowBeside(op: OpRecord, ops: readonly OpRecord[], page: RenderSlide): Row | undefined {
   const box = boxOf(op);
   const isOwnDrawing = ([other, its]: readonly [OpRecord, PxRect]) => other !== op && box && centreInside(its, box);
@@ -107,11 +110,12 @@ function rowBeside(op: OpRecord, ops: readonly OpRecord[], page: RenderSlide): R
   const place = row.filter(({ x }) => x < box.x).length;
   const [, before = "", digits = "", after = ""] = numbers[0] ?? [];
   const number = isCounting ? before + String(first + place).padStart(digits.length, "0") + after : undefined;
-  // Figures that don't count the cards say something, and the agent would have sent the new one.
+  // Figures that don't count the cards are part of their content. If the new card needed one, the agent would have sent
+  // it.
   return { card, marks: number === undefined ? marks.filter((mark) => !hasText(mark)) : marks, number };
 }
 
-/** The small things on a card that say nothing but its number. */
+/** The icons on a card, and the texts that only contain its number. */
 function marksOn(card: NodeInfo, page: RenderSlide): NodeInfo[] {
   const infos = collectNodeInfos(page);
   const saysOnlyNumber = (info: NodeInfo) => !hasText(info) || ORDINAL.test(info.text.trim());
@@ -124,7 +128,7 @@ function marksOn(card: NodeInfo, page: RenderSlide): NodeInfo[] {
   });
 }
 
-/** The card with its number in its text, if the others have theirs there, and otherwise without one. */
+/** Adds the number to the card's text if the others have theirs in the text as well, and otherwise removes it. */
 function withOwnNumber(op: OpRecord, { marks, number }: Row): OpRecord {
   const paragraphs = paragraphsOf(op);
   if (number === undefined) return op;
@@ -132,7 +136,7 @@ function withOwnNumber(op: OpRecord, { marks, number }: Row): OpRecord {
   return { ...op, paragraphs: marks.some(hasText) ? words : [{ runs: [{ text: number }] }, ...words] };
 }
 
-/** The ops that copy the marks onto a new card. */
+/** The ops that copy icons and numbers to a new card. */
 function markOps(
   { card, marks, number }: Row,
   op: OpRecord,

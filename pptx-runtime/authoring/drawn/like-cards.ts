@@ -1,6 +1,6 @@
 /**
- * Builds the cards that agents draw like the deck's own, whether these consist of one shape or of several: with the same
- * strips, and with each text in the looks that the same part has there.
+ * Builds the cards that agents draw like the deck's own, even if these consist of several shapes. They have the same
+ * strips, and each text looks like the corresponding one on the deck's cards.
  */
 import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { compact, EMU_PER_PX, groupBy, isRecord, mapValues, sumOf } from "../../../shared/index.ts";
@@ -16,23 +16,26 @@ import type { PageLook } from "./open-looks.ts";
 import { isSameColor, type ParagraphLook } from "./peer-looks.ts";
 import { besideBullets, boxOf, directionOf, paragraphsOf, runsOf, textOf, withBullets } from "./sent-texts.ts";
 
-/** The shares of the deck's text sizes to try, until a card holds its text. */
+/** The text sizes to try until a card holds its text, relative to those of the deck. */
 const SIZES = [1, 0.9, 0.8, 0.7];
-/** How far an estimated height may exceed that of a card: the deck's own texts may fill theirs. */
+/**
+ * The factor by which an estimated height may exceed that of the card, since the deck's own texts may fill theirs
+ * completely.
+ */
 const LEEWAY = 1.02;
 const TOUCHING_PX = 2;
 
 export interface BuiltCard {
-  /** The agent's op, which draws the card's ground and the text on it. */
+  /** The agent's op, which draws the card's background and the text on it. */
   readonly op: OpRecord;
-  /** The strips on it, in pixels of the page. */
+  /** The card's strips, in pixels of the page. */
   readonly strips: readonly OpRecord[];
 }
 
 /**
- * Returns the cards among `ops` that can be built like the deck's. Those of the same size get the same type. In a deck
- * whose cards all show figures, cards without any only get the grounds and strips, and keep their text as it was sent.
- * `beside` has the models for cards that are added to a row.
+ * Returns the cards among `ops` that can be built like the deck's. All cards of the same size get the same text size.
+ * If all of the deck's cards show figures, cards without one only get the backgrounds and strips, and keep their text
+ * as it was sent. `beside` has the models for cards that are added to a row.
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
@@ -68,7 +71,9 @@ export function likeDeckCards(
   );
 }
 
-/** The box below a card's heading. Undefined for a card whose heading has no box of its own above the text's. */
+/**
+ * The model for a card without a heading. Undefined if the model's heading isn't in a shape of its own above the text.
+ */
 function withoutHeading({ base, strips }: CardModel): CardModel | undefined {
   const isAbove = ({ box }: CardPart) => bottomOf(box) <= base.box.y + TOUCHING_PX;
   return strips.some(isAbove) ? { box: base.box, base, strips: [] } : undefined;
@@ -127,7 +132,7 @@ function builtLike(model: CardModel, sent: OpRecord, share: number, page: Render
   };
 }
 
-/** A heading's colour was meant for the card's ground, and not for a strip. */
+/** The colour of a heading was chosen for the background of the card, and may not suit a strip. */
 function withoutColor(paragraph: Record<string, unknown>): Record<string, unknown> {
   return { ...paragraph, runs: runsOf(paragraph).map(({ color: _, ...run }) => run) };
 }
@@ -164,8 +169,8 @@ function drawn(
 }
 
 /**
- * The looks of the same parts of another card: its figure, what stands above that, and what below. On a card without a
- * figure, a number above the heading looks like the heading.
+ * The looks of the corresponding paragraphs on another card: its figure, the paragraphs above it, and those below. On a
+ * card without a figure, a number above the heading gets the looks of the heading.
  */
 function looksFor(paragraphs: readonly unknown[], words: CardWords): ParagraphLook[] | undefined {
   const { looks } = words;
@@ -205,7 +210,10 @@ function inLook(paragraph: Record<string, unknown>, look: ParagraphLook, share: 
   };
 }
 
-/** The place of a card's part on a card of another size. It keeps its distances from the edges, and strips their width. */
+/**
+ * The position of a card's part on a card of another size. The part keeps its distance from the edges, and strips keep
+ * their width.
+ */
 function inPlaceOf(part: PxRect, from: PxRect, to: PxRect): PxRect {
   const along = (side: "x" | "y", length: "w" | "h") => {
     const before = part[side] - from[side];

@@ -39,12 +39,12 @@ const SEEN = 3;
 /** How far a card's fill is mixed from the page's background toward the accent; on a dark page, toward white. */
 const TINT = 0.12;
 const DARK = 0.2;
-/** In shares of the page's shorter side: a shape up to this size with a single sign on it, or none, is a mark. */
+/** The maximum size of a mark, relative to the page's shorter side. It is a shape with a single sign on it, or none. */
 const MARK = 0.15;
 const SIGN = /^(?:\p{L}|\P{L}{0,3})$/u;
-/** The share of an element that lies on its card. Some reach a little over its edge. */
+/** The minimum share of an element that is on its card, since some extend slightly beyond the edge. */
 const WHOLLY = 0.9;
-/** The share of the page from which on a shape is the ground of everything on it. */
+/** The minimum size of a shape that is the background for everything on it, relative to the page. */
 const SHEET = 0.5;
 const NO_SHAPE = /^(?:textbox|freeform|line.*)$/;
 const BOX = /rect$/i;
@@ -88,7 +88,10 @@ function withGround(
   return withRunLooks({ ...op, ...look }, { color: ink });
 }
 
-/** Words laid on a card need no ground of their own. An arrow or a bar without words is seen by its colour alone. */
+/**
+ * The looks of a shape for which the agent sent none. Text on a card needs no background of its own. Arrows and bars
+ * without text get a fill, because nothing else makes them visible.
+ */
 function openLook({ kind }: OpRecord, words: string, isLaidOn: boolean, house: PageLook): CardLook {
   if (words && isLaidOn) return {};
   const isCard = words || (!isLaidOn && BOX.test(String(kind)));
@@ -96,8 +99,8 @@ function openLook({ kind }: OpRecord, words: string, isLaidOn: boolean, house: P
 }
 
 /**
- * Words that run off their ground, such as a side column, can't be read on it. A sheet as large as the page is no card
- * either, but what cards are on.
+ * Tells whether a text is completely on a card. If it extends beyond the edge of a shape, such as a side column, it
+ * needs a background of its own. A shape that covers most of the page isn't a card, but the background for cards.
  */
 function isLaidOnCard(op: OpRecord, below: readonly OpRecord[], page: RenderSlide): boolean {
   const card = cardBelow(op, below);
@@ -118,8 +121,8 @@ function lookOfCards({ cardLook, card, accent, paper, background }: PageLook): C
 }
 
 /**
- * Gives text and lines without a colour one that stands out. Colours that the agent chose stay, unless they can hardly
- * be seen.
+ * Gives text and lines without a colour one that stands out. Colours that the agent chose stay, unless they are hardly
+ * visible.
  */
 export function inReadableColors(op: OpRecord, below: readonly OpRecord[], house: PageLook): OpRecord {
   const ground = groundOf(op, below, house);
@@ -148,7 +151,7 @@ export function inReadableColors(op: OpRecord, below: readonly OpRecord[], house
   return { ...op, paragraphs };
 }
 
-/** The colour behind an op's text. Undefined where that is a picture or a gradient. */
+/** The colour behind an op's text. Undefined for a picture or a gradient. */
 function groundOf(op: OpRecord, below: readonly OpRecord[], house: PageLook): unknown {
   const { background, paper, isBusy, isGroundUnknown } = house;
   const card = cardBelow(op, below);

@@ -10,7 +10,7 @@ import { boxesOf, runsOf, textOf } from "./sent-texts.ts";
 
 /** In px: the canvas widths for which pages are usually laid out. */
 const USUAL_WIDTHS = [960, 1280, 1600, 1920];
-/** In shares of the page: an element that ends beyond this was laid out for a larger canvas. */
+/** The position beyond which an element must end to have been laid out for a larger canvas, relative to the page. */
 const OUTSIDE = 1.1;
 const DATA_OPS = ["addChart", "addTable"];
 

@@ -31,7 +31,7 @@ const SAME_SIZE_PX = 1;
 const SIZES = ["w", "h"] as const;
 /** How much wider an element may be than its neighbour in a row, or in a column. */
 const WIDER = { inRow: 1.6, inColumn: 1.2 };
-/** The contrast from which on text is easy to read. */
+/** The minimum contrast of text that is easy to read. */
 const EASY = 4.5;
 /** The vertical alignments by their names in ops. */
 export const ANCHORS = { top: "t", middle: "ctr", bottom: "b" } as const;
@@ -126,7 +126,10 @@ function isAsReadable({ textColor, fill }: NodeInfo, other: unknown): boolean {
   return contrastRatio(textColor, next) >= Math.min(EASY, contrastRatio(textColor, own));
 }
 
-/** The alignment and insets of a peer's text where the op names none. Those above and below only suit its alignment. */
+/**
+ * The alignment and the insets of a peer's text, unless the op has its own. The insets above and below are only used if
+ * both have the same alignment.
+ */
 function frameLike(
   words: TextLayout,
   node: RenderNode | undefined,
@@ -140,7 +143,10 @@ function frameLike(
   return { anchor, insets: { l: l + margins.l, r: r + margins.r, ...(isAlignedAlike && { t, b }) }, ...sent };
 }
 
-/** How far a peer that is a text box on a shape is from that shape's sides, for an op that draws both as one. */
+/**
+ * The distances between a peer and the sides of the shape behind it, if the peer is a text box. They are used if the op
+ * draws both as a single shape.
+ */
 function marginsOn(page: RenderSlide, peer: NodeInfo, op: OpRecord): Pick<Sides, "l" | "r"> {
   const grounds = collectNodeInfos(page).filter(
     (info) => info.fill && !hasText(info) && areaOf(info) > areaOf(peer) && centreInside(peer, info),
@@ -159,9 +165,9 @@ export function ownInsets({ insets }: Pick<TextLayout, "insets">, node: RenderNo
 
 export interface ParagraphLook {
   readonly format: { readonly align: string; readonly lineSpacingPct: number; readonly spaceBeforePt: number };
-  /** The format of most of its letters. */
+  /** The format of most letters in the paragraph. */
   readonly run: RunLooks;
-  /** Its bullet, if it has one that looks the same in all fonts. */
+  /** The paragraph's bullet, if it has one that looks the same in all fonts. */
   readonly point?: { readonly bullet: unknown; readonly marL: number; readonly indent: number } | undefined;
   readonly isFigure: boolean;
   readonly isRightToLeft: boolean;

@@ -6,9 +6,12 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 import { boxIn } from "./sent-texts.ts";
 
-/** In shares of the page's shorter side: the largest mark. A larger square is a card, which is resized with its group. */
+/**
+ * The maximum size of a mark, relative to the page's shorter side. Larger squares are cards, which are resized with
+ * their group.
+ */
 const MAX_MARK = 0.15;
-/** In shares of the group's width: the widest part at its left that marks have to themselves. */
+/** The maximum width of the column that only contains marks, at the left of a group, relative to the group. */
 const MAX_COLUMN = 0.4;
 const SAME_PX = 1;
 
@@ -21,7 +24,7 @@ export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, sl
     const group = findNodeInfo(infos, String(targetOf(op).el));
     if (!box || group?.type !== "group" || group.rotation !== 0) return [];
     const [scaleX, scaleY] = [box.w / group.w, box.h / group.h];
-    // The scale that changes less: the size then also fits that of a new mark beside these.
+    // The scale that changes less. The marks then also match a new one beside them.
     const scale = Math.abs(scaleX - 1) < Math.abs(scaleY - 1) ? scaleX : scaleY;
     const members = infos.filter((info) => info.groupId === group.id);
     const marks = members.filter((info) => isMark(info, slide));
@@ -43,8 +46,8 @@ export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, sl
 }
 
 /**
- * Tells where positions across the group lie in its new box. Marks at the left keep their distance from the edge, and
- * what stands beside them gets the rest.
+ * Returns the new horizontal position for each position in a group. Marks on the left keep their distance from the
+ * edge, and the elements beside them get the remaining width.
  */
 function placesAcross(group: PxRect, box: PxRect, marks: readonly PxRect[], scale: number): (x: number) => number {
   const marked = maxOf(

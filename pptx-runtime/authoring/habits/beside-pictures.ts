@@ -5,7 +5,10 @@
 import { bottomOf, type NodeInfo, rightOf } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 
-/** In shares of the page's width. Smaller pictures are logos and icons, and titles don't make room for them. */
+/**
+ * The minimum width of a large picture, relative to the page. Smaller pictures are logos and icons, and titles don't
+ * make room for them.
+ */
 const LARGE = 0.25;
 const LEEWAY_PX = 4;
 

@@ -1,6 +1,6 @@
 /**
- * Finds menus of the deck's chapters that are typed on each page, with the page's own chapter set off: by its letters, by
- * its fill, or by a shape that only this chapter has.
+ * Finds menus of the deck's chapters that are typed on each page. The page's own chapter is highlighted: by its
+ * letters, by its fill, or by a shape that only this chapter has.
  */
 import { getOrCreate } from "../../../shared/index.ts";
 import {
@@ -18,18 +18,18 @@ import type { RenderSlide } from "../../render/index.ts";
 const MIN_CHAPTERS = 3;
 const MAX_NAME_LENGTH = 24;
 const SAME_PLACE_PX = 4;
-/** In shares of the page: the greatest distance of a menu from the page's edge. */
+/** The maximum distance between a menu and the edge of the page, relative to the page. */
 const MARGIN = 0.16;
 
 export interface Chapter {
   readonly info: NodeInfo;
   readonly name: string;
   readonly isBold: boolean;
-  /** The shapes behind or at its name alone, such as a bar. */
+  /** The shapes that only this chapter has behind or beside its name, such as a bar. */
   readonly marks: readonly NodeInfo[];
 }
 
-/** A menu's chapters in their order, and the one that is set off. */
+/** The chapters of a menu in their order, and the one that is highlighted. */
 export interface Menu {
   readonly chapters: readonly Chapter[];
   readonly current: Chapter;
@@ -41,7 +41,7 @@ const found = new WeakMap<readonly RenderSlide[], readonly (Menu | undefined)[]>
 export function chapterMenus(slides: readonly RenderSlide[]): readonly (Menu | undefined)[] {
   return getOrCreate(found, slides, () => {
     const menus = slides.map(menuOf);
-    // If the same name is set off on every page, it isn't the page's chapter.
+    // If the same name is highlighted on every page, it isn't the page's chapter.
     const names = new Set(menus.flatMap((menu) => menu?.current.name ?? []));
     return names.size < 2 ? [] : menus;
   });
@@ -81,7 +81,7 @@ function lookOf({ info, isBold, marks }: Chapter): string {
   return JSON.stringify([info.fill, info.textColor, isBold, shapes]);
 }
 
-/** Tells whether a shape is behind a name, or touches it like a line below. */
+/** Tells whether a shape is behind a name, or touches it, like a line below. */
 function isAt(mark: NodeInfo, { x, y, w, h }: NodeInfo): boolean {
   const around = { x: x - SAME_PLACE_PX, y: y - SAME_PLACE_PX, w: w + 2 * SAME_PLACE_PX, h: h + 2 * SAME_PLACE_PX };
   return intersectionArea(mark, around) > 0;

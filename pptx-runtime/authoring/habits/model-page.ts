@@ -34,29 +34,31 @@ import { isTitle, runningTextPlace, TEXT_TYPES } from "./text-places.ts";
 import { usualPlaces } from "./usual-places.ts";
 
 const COVER_TYPES = ["ctrTitle", "subTitle"];
-/** In shares of the page: the lowest end of a title and its least width. */
+/** The lowest end of a title and its minimum width, relative to the page. */
 const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
 /**
- * The least text size of a title, in shares of the page's shorter side. Smaller text at the top is a label or a
+ * The minimum text size of a title, relative to the page's shorter side. Smaller text at the top is a label or a
  * caption.
  */
 const MIN_TITLE_SIZE = 0.035;
 /**
- * In shares of the page's height: the lowest middle of a content page's title. A lower one belongs to a cover, the
+ * The lowest middle of a content page's title, relative to the page's height. A lower one belongs to a cover, the
  * first page of a section or the last page.
  */
 const LOWEST_TITLE = 0.35;
 const PLACE_LEEWAY_PX = 4;
 const THIN_PX = 8;
 const BODY = { minW: 0.55, minH: 0.15 };
-/** In shares of the page. A larger shape of the template is the background of all content. */
+/**
+ * The maximum size of a panel, relative to the page. A larger shape of the template is the background of all content.
+ */
 const MAX_PANEL = 0.5;
 /**
- * The greatest number of elements to delete from a copy. Each needs an op, and the editor's page sends at most 100 ops
+ * The maximum number of elements to delete from a copy. Each needs an op, and the editor's page sends at most 100 ops
  * at once.
  */
 const MAX_CONTENT_ELEMENTS = 80;
-/** In shares of the deck's running text: smaller text is a note. */
+/** The minimum size of running text, relative to that of most of the deck's text. Smaller text is a note. */
 const MIN_BODY_SHARE = 0.75;
 
 /**
@@ -159,7 +161,7 @@ export function modelPage(
     (body.fontSizePt ?? 0) >= MIN_BODY_SHARE * bodyPt;
   const withBodies = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
   const withBody = withBodies.find(({ isNumbered }) => !isNumbered) ?? withBodies[0];
-  // It may only be on pages that are no model for others.
+  // If no possible model has running text, the usual looks are those on other pages.
   const written = [models, contentPages].map((pages) => pages.filter(hasRunningText)).find(({ length }) => length > 0);
   const [usualPage] = usual(written ?? [], ({ body }) => body);
   const model = withBody ?? titled[0];

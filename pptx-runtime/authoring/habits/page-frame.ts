@@ -37,20 +37,20 @@ const PLACE_BUCKET_PX = 8;
 const SIDES = ["x", "y", "w", "h"] as const;
 /** How many characters of a picture's data are compared. They tell two pictures of the same length apart. */
 const PICTURE_SAMPLE = 64;
-/** In shares of the page's height: how far from the top or bottom headers and footers reach. */
+/** The height of the areas for headers and footers at the top and bottom, relative to the page. */
 const MARGIN = 0.1;
 const GROUND = 0.98;
 const MAX_BAR = 0.15;
 const RULE_PX = 8;
-/** In shares of the page. A larger shape is no card, but a background for all content. */
+/** The maximum size of a card, relative to the page. A larger shape is the background of all content. */
 const MAX_CARD = 0.5;
 /**
- * The largest mark before a line of a list, in shares of the page's height, and its greatest distance from the text, in
- * shares of the width.
+ * The maximum size of a mark before a line of a list, relative to the page's height, and its maximum distance from the
+ * text, relative to the page's width.
  */
 const MAX_MARK = 0.12;
 const MAX_MARK_GAP = 0.03;
-/** In shares of the page's height: the greatest distance between a heading and its text. */
+/** The maximum distance between a heading and its text, relative to the page's height. */
 const MAX_HEADING_GAP = 0.03;
 /** Matches a reference to a source. It belongs to its page, even if many pages name the same source. */
 const SOURCE =
@@ -66,7 +66,7 @@ export const PAGE_NUMBER =
 
 /** Matches the number of a section or a page beside its title. */
 const HEADING_NUMBER = /^\d{1,2}(?:\.\d{1,2})?$/;
-/** In shares of the page's height: the end of the page's header. */
+/** The end of the page's header, relative to the page's height. */
 const HEAD = 0.3;
 
 export interface DeckFrame {
@@ -76,7 +76,10 @@ export interface DeckFrame {
   readonly counts: ReadonlyMap<string, number>;
   /** The different texts of these elements, with their numbers. */
   readonly spelt: ReadonlyMap<string, ReadonlySet<string>>;
-  /** What names a page's section: tags, groups that hold nothing else to read, and marks in a menu of chapters. */
+  /**
+   * The elements that name a page's section: tags, groups without any other text, and the shapes that highlight a
+   * chapter in a menu.
+   */
   readonly tags: ReadonlySet<RenderNode>;
 }
 
@@ -141,8 +144,8 @@ export function isFigure(text: string): boolean {
 }
 
 /**
- * The page's elements that belong to the deck: its footer and number, and whatever it shows as other pages do, such as
- * a logo that the template lacks.
+ * The page's elements that belong to the deck: its footer and number, and all elements that other pages have as well,
+ * such as a logo that isn't in the template.
  */
 export function sharedElements(slides: readonly RenderSlide[], slideIndex: number): NodeInfo[] {
   const slide = slides[slideIndex];
@@ -153,8 +156,8 @@ export function sharedElements(slides: readonly RenderSlide[], slideIndex: numbe
 }
 
 /**
- * The ids of labels at the top that count what the pages are about, such as "M4" or "Milestone 4 of the programme": each
- * page has its own number, and a new one has none yet.
+ * The ids of labels at the top that number the subjects of the pages, such as "M4" or "Milestone 4 of the programme".
+ * The number is different on each page, and a new page doesn't have one yet.
  */
 export function countingLabels(slides: readonly RenderSlide[], slideIndex: number): string[] {
   const { counts, spelt } = deckFrame(slides);
@@ -169,7 +172,10 @@ export function countingLabels(slides: readonly RenderSlide[], slideIndex: numbe
   });
 }
 
-/** The ids of all that the page shows as others do, with the headings that a page with other content wouldn't need. */
+/**
+ * The ids of all elements that other pages have as well, including headings that a page with other content wouldn't
+ * need.
+ */
 export function repeatedElements(slides: readonly RenderSlide[], slideIndex: number): string[] {
   const slide = slides[slideIndex];
   if (!slide) return [];
@@ -206,8 +212,8 @@ function isNear(a: number, b: number): boolean {
 }
 
 /**
- * The page's own content, without the elements in `kept`. Shared cards and list marks are left in place only if the
- * text on or beside them stays; otherwise they count as content, and so does everything on those cards.
+ * The page's own content, without the elements in `kept`. Cards and list marks that other pages have as well only stay
+ * if the text on or beside them does. Otherwise, they count as content, and so does everything on those cards.
  */
 export function withoutFrame(
   slide: RenderSlide,
@@ -238,8 +244,9 @@ export function withoutFrame(
 }
 
 /**
- * Tells whether an element gives these texts their order: as a heading right above one of them, or as a line between two
- * columns. Many status reports have the same on each page, and a page with other content needs neither.
+ * Tells whether an element structures these texts, either as a heading directly above one of them, or as a line between
+ * two columns. Many status reports have the same headings and lines on each page, but a page with other content needs
+ * neither.
  */
 function structures(info: NodeInfo, texts: readonly NodeInfo[], slide: RenderSlide): boolean {
   const others = texts.filter((text) => text !== info && hasText(text));
@@ -256,8 +263,8 @@ function structures(info: NodeInfo, texts: readonly NodeInfo[], slide: RenderSli
 }
 
 /**
- * Tells whether a mark belongs to a line of text: a dot or an icon amid the page, at the left of the text or behind its
- * beginning.
+ * Tells whether a mark belongs to a line of text. It is a dot or an icon that isn't at the edge of the page, but on the
+ * left of the text or behind its beginning.
  */
 function isMarkBefore(mark: NodeInfo, text: NodeInfo, slide: RenderSlide): boolean {
   const gap = text.x - rightOf(mark);
@@ -295,7 +302,7 @@ function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSl
   const least = isDrawn && atMargin ? FIXTURE_PAGES.minAtMargin : FIXTURE_PAGES.min;
   const share = atMargin ? FIXTURE_PAGES.shareAtMargin : FIXTURE_PAGES.share;
   if (shownOn >= least && shownOn >= share * pageCount) return true;
-  // The position of a button, such as one that leads home, may change from page to page.
+  // A button, such as one that leads to the first page, may be in different positions.
   return pictureKey(info, node).some((key) => (counts.get(key) ?? 0) >= Math.max(least, ANYWHERE_SHARE * pageCount));
 }
 
@@ -337,7 +344,7 @@ function placeKey({ type, x, y, w, h, fill }: NodeInfo, node: RenderNode | undef
   const words = node && node.type !== "group" ? wordsOf(node) : "";
   // Elements with words are compared without their looks, because a menu highlights the chapter of its page.
   if (/\p{L}/u.test(words)) return JSON.stringify([...place, words.replace(/\d+/g, "#")]);
-  // Pages whose ground is a photograph may each have another one.
+  // If the background is a photograph, each page may have a different one.
   const isGround = node?.background === true;
   const images =
     node && !isGround && depthFirst([node]).flatMap((one) => (one.type === "picture" ? sampleOf(one) : []));

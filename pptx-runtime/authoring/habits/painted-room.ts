@@ -24,26 +24,26 @@ import { type DeckFrame, deckFrame, placeholderOf, withoutFrame } from "./page-f
 
 /** Painted pages are compared in a grid of this many cells, each of a few pixels. */
 export const CELLS = { columns: 96, rows: 54 };
-/** The least number of pages from which a deck's habits can be derived. */
+/** The minimum number of pages from which a deck's habits can be derived. */
 const MIN_PAGES = 4;
 /** In a long deck, only the nearest pages are measured. */
 const MAX_PAGES = 12;
 /**
- * Outliers that are ignored: the share of pages whose content reaches further out, and the share of text on rarely used
- * background colours.
+ * The shares of outliers that are ignored: pages whose content extends further than that of the others, and text on
+ * rarely used background colours.
  */
 const [FEW, SELDOM] = [0.2, 0.02];
 /**
- * Distances between RGB colours: `color` for two that look alike, `page` for the average difference between two pages
- * on the same background.
+ * The maximum distances between RGB colours: `color` for two that look alike, and `page` for the average difference
+ * between two pages with the same background.
  */
 const ALIKE = { color: 48, page: 12 };
-/** In shares of the page: the smallest content area. */
+/** The minimum size of the content area, relative to the page. */
 const MIN_ROOM = { w: 0.3, h: 0.25 };
 
-/** In shares of the page: the margin that new content keeps, even if the deck's frames reach closer to the edge. */
+/** The margin that new content keeps, relative to the page, even if the deck's frames extend closer to the edge. */
 const MARGIN = 0.03;
-/** In shares of the page's height: how far text begins below the top of its frame. */
+/** The distance between the top of a frame and its text, relative to the page's height. */
 const INSET = 0.015;
 
 interface MeasuredPage {
@@ -150,7 +150,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
     (info) =>
       info !== title && !(title && belongsToTitle(info, title)) && !isFooterType(placeholderOf(nodes.get(info.id))),
   );
-  // A photograph that reaches the page's edge doesn't show where text, tables and charts may be.
+  // A photograph that extends to the edge of the page doesn't show where text, tables and charts may be.
   const below = others.filter((info) => info.type !== "picture" || !reachesEdge(info, slide));
   const gone = new Set(infos.map(({ id }) => nodes.get(id)));
   const ground = paintedCells({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
@@ -190,7 +190,7 @@ function drawnHeading<Info extends PxRect & { readonly text: string; readonly fo
   return infos.find(({ text, fontSizePt, y, h }) => text.trim() && fontSizePt === largest && y + h / 2 < heightPx / 4);
 }
 
-/** The page's colours in a grid, row by row. `ground` is the slide reduced to the elements that are painted. */
+/** The page's colours in a grid, row by row. `ground` is the slide with only the elements that are painted. */
 export function paintedCells(ground: RenderSlide, slide: RenderSlide, paint: PaintPage): readonly Color[] | undefined {
   const key = ground.nodes.map(({ id }) => id).join();
   const known = grounds.get(slide);
@@ -214,7 +214,7 @@ function looksAlike(one: readonly Color[], other: readonly Color[]): boolean {
   return sum <= ALIKE.page * one.length;
 }
 
-/** The value below which this share of the values lies. */
+/** The value below which the given share of all values is. */
 function quantile(values: readonly number[], share: number): number {
   return values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * share)] ?? 0;
 }

@@ -10,14 +10,14 @@ const TAGGED_PAGES = { min: 3, share: 0.5 };
 const SAME_PLACE_PX = 8;
 const MAX_LENGTH = 40;
 /**
- * In shares of the page: a tag's greatest height, the greatest width of one with a fill, and the greatest distance of its
- * middle from the page's edge. A wider bar holds a message.
+ * The maximum height of a tag, the maximum width of one with a fill, and the maximum distance between its middle and
+ * the edge of the page, relative to the page. A wider bar holds a message.
  */
 const TAG = { maxH: 0.12, maxFilledW: 0.3, margin: 0.16 };
-/** In shares of the page's height: the end of the page's header, in which the title is. */
+/** The end of the page's header, in which the title is, relative to the page's height. */
 const HEAD = 0.3;
 /**
- * The greatest number of different words, as a share of the pages, for texts without a fill. Other small texts at the
+ * The maximum number of different words, as a share of the pages, for texts without a fill. Other small texts at the
  * edge, such as a title's translation, are different on each page.
  */
 const MAX_WORDS_SHARE = 0.7;
@@ -79,7 +79,7 @@ function smallTextsAtEdge(slide: RenderSlide): NodeInfo[] {
   });
 }
 
-/** Text boxes may be as wide as their words, so one side or the middle is enough. */
+/** Text boxes may be as wide as their words, so it is enough if one side or the middle has the same position. */
 function isSamePlace(one: NodeInfo, other: NodeInfo): boolean {
   const isNear = (distance: number) => Math.abs(distance) <= SAME_PLACE_PX;
   const sides = [one.x - other.x, rightOf(one) - rightOf(other), one.x + one.w / 2 - other.x - other.w / 2];
@@ -95,7 +95,7 @@ function nameSections(series: TagSeries, pageCount: number): boolean {
   const sections = words.filter((name, at) => name !== words[at - 1]);
   if (names.size < 2 || sections.length > names.size) return false;
   if (names.size <= MAX_WORDS_SHARE * length) return true;
-  // Numbers that count the pages differ on each as well.
+  // Texts that only differ by their numbers count the pages, and don't name sections.
   const isNamed = words.every((name) => /\p{L}/u.test(name)) && new Set(words.map(withoutNumbers)).size === names.size;
   return isNamed && series.every(({ info }) => info.fill);
 }

@@ -14,12 +14,12 @@ import {
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isFigure, isSamePlace } from "./page-frame.ts";
 
-/** In shares of the page's height: the gap between a title and the content below it. */
+/** The gap between a title and the content below it, relative to the page's height. */
 export const BELOW_TITLE = 0.04;
 export const SAME_PLACE_PX = 4;
 const COLUMN = { minW: 0.12, maxW: 0.45, minH: 0.9 };
 const MARGIN = 0.04;
-/** In shares of the page: the frame of a title that is alone in its column, if the column has no fill. */
+/** The frame of a title that is alone in a column without a fill, relative to the page. */
 const TALL_TITLE = { maxX: 0.1, minW: 0.12, maxW: 0.35, minH: 0.25 };
 
 /** The column that contains this title. */

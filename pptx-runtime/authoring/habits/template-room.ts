@@ -9,7 +9,10 @@ import { isTitle, placesOf, runningTextPlace } from "./text-places.ts";
 
 /** The part of a placeholder where its text begins, in shares of its size. */
 const START = { title: { w: 0.6, h: 1 }, text: { w: 0.6, h: 0.5 } };
-/** How much of that part drawings may cover. A drawing that covers all of it is a background for the text. */
+/**
+ * The limits for the share of that part that drawings cover. Up to `least`, the part counts as free. If they cover
+ * `most` of it or more, they are a background for the text.
+ */
 const COVERED = { least: 0.03, most: 0.97 };
 
 /** The template's content area on pages like this one. */

@@ -6,7 +6,10 @@ import { EMU_PER_PX } from "../../../shared/index.ts";
 import type { TemplateLayout } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 
-/** In shares of the page: lower placeholders are for single lines, and narrower ones for captions. */
+/**
+ * The minimum size of a placeholder for running text, relative to the page. Lower placeholders are for single lines,
+ * and narrower ones for captions.
+ */
 const RUNNING = { w: 0.3, h: 0.2 };
 /** The types of placeholders for running text. One without a type takes content of any kind. */
 export const TEXT_TYPES = ["", "obj", "body"];

@@ -11,7 +11,7 @@ import { placesOf } from "./text-places.ts";
 const SAME_PLACE_PX = 6;
 /**
  * The weight of the placeholder's position in the layout, compared with 1 for that of a page. It is lower if the text
- * was moved, and not just enlarged.
+ * was moved, and not only enlarged.
  */
 const TEMPLATE = { grown: 1, moved: 0.5 };
 

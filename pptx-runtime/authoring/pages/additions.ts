@@ -60,7 +60,7 @@ const RESHAPING = [
   "setSlideLayout",
   "setSlideSize",
 ] as const;
-/** The share of an empty placeholder that an element must cover to replace it. */
+/** The minimum share of an empty placeholder that an element must cover to replace it. */
 const REPLACED = 0.3;
 
 interface PagesOfDeck {
@@ -71,9 +71,12 @@ interface PagesOfDeck {
 }
 
 interface Additions {
-  /** Ops that run before the others. */
+  /** Ops that run before all others. */
   readonly making: OpRecord[];
-  /** The agent's ops in the deck's looks, one for each that was sent, and those that keep the proportions of marks. */
+  /**
+   * The agent's ops with the deck's looks, one for each that was sent. They are followed by ops that keep the
+   * proportions of marks such as icons.
+   */
   readonly ops: OpRecord[];
   /** Ops that run after `ops`. */
   readonly shaping: OpRecord[];
@@ -81,7 +84,7 @@ interface Additions {
   readonly notices: string[];
 }
 
-/** The ops in `sent` are in pixels, and name their slides by index or by id. */
+/** Plans the additions. The ops in `sent` are in pixels, and refer to their slides by index or by id. */
 export function planAdditions(sent: readonly OpRecord[], { slides, templateOf, copyElements }: PagesOfDeck): Additions {
   const indexOf = (slide: unknown) => {
     const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
@@ -275,7 +278,7 @@ function inSentPlace(
     const op = cards.get(like) ?? like;
     const dressed = inOpenLooks(op, [...standing, ...looks], ops.slice(at + 1), house, page);
     const runs = (Array.isArray(sent.paragraphs) ? sent.paragraphs : []).flatMap(runsOf);
-    // An agent that sets all colours has seen the page.
+    // If the agent has set the colours of all words, it has seen the page, so these colours stay.
     const isColored = runs.length > 0 && runs.every(({ color }) => color);
     const written = besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed));
     looks.push(inCardSize(written, house, page));

@@ -1,6 +1,6 @@
 /**
- * The new page before anything is written or drawn on it: chooses how it begins, measures what the texts and drawings go
- * by, and builds the ops that create it.
+ * Prepares a new page before anything is written or drawn on it: chooses how it begins, determines the places and looks
+ * for texts and drawings, and builds the ops that create it.
  */
 import {
   type BlockRegion,
@@ -42,7 +42,10 @@ export interface BarePage extends StartingPage {
   /** The anchor, which is the page before the new one. */
   readonly page: RenderSlide;
   readonly slideIndex: number;
-  /** The model, or a page of which only the elements are copied that it has in common with others. */
+  /**
+   * The page that is copied. It is either the model, or a page whose copy only keeps the elements that it has in common
+   * with others.
+   */
   readonly copied?: CopiedPage | ModelPage | undefined;
   /** The layout's empty page, if the new page begins as one. */
   readonly empty?: RenderSlide | undefined;
@@ -56,7 +59,7 @@ export interface BarePage extends StartingPage {
   readonly isPainted: boolean;
   readonly house: PageLook;
   readonly places: Places;
-  /** The model's running text, if its frame was only made for its own words. The copy loses it. */
+  /** The model's running text, if its frame was only made for this text. It is removed from the copy. */
   readonly drawnBody?: NodeInfo | undefined;
   /** Whether the deck's pages have no placeholders. */
   readonly isDrawn: boolean;
@@ -102,7 +105,7 @@ export function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, t
   const painted =
     deck.paint && paintedContentArea(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
   const slideIndex = anchor + 1;
-  // The frame of a text that is no placeholder may only fit its own words, for example beside a picture.
+  // If the text isn't in a placeholder, its frame may only fit its own words, for example beside a picture.
   const drawnBody = model && !model.hasTextPlace && !hasOwnLooks ? model.body : undefined;
   return {
     ...start,
@@ -233,7 +236,10 @@ function copyOps(
   ];
 }
 
-/** The ids of elements that stand where other pages have theirs too, but with a link or a number of their own. */
+/**
+ * The ids of elements that other pages have in the same position as well, but with a link or a number of their own. A
+ * copy doesn't need these.
+ */
 export function ofThatPageAlone({ slides, uniqueLinks }: NewPageDeck, slideIndex: number): string[] {
   return [...(uniqueLinks?.(slideIndex) ?? []), ...countingLabels(slides, slideIndex)];
 }

@@ -1,13 +1,13 @@
-/** Sets the page's own chapter off in menus of the deck's chapters that are typed on each page. */
+/** Highlights the chapter of a new page in the menu of all chapters, if this menu is typed on each page. */
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { type Chapter, chapterMenus } from "../habits/chapter-menu.ts";
 import { moveOp, nodeOp } from "../node-ops.ts";
 
 interface ChapterSetOff {
-  /** A page of the new page's chapter. */
+  /** The index of a page in the same chapter as the new page. */
   readonly like?: number | undefined;
-  /** The ops that set the chapter off in a copied menu. */
+  /** The ops that highlight the chapter in a copied menu. */
   readonly ops: OpRecord[];
   /** A notice if the chapter can't be determined. */
   readonly notices: string[];
@@ -33,7 +33,7 @@ export function withChapterHighlighted(
         ]
       : [];
   const like = menus.findIndex((each) => each?.current.name === name);
-  // Chapters may have colours of their own.
+  // Each chapter may have its own colour.
   const look = menus[like]?.current ?? menu.current;
   const ops =
     !chapter || chapter === menu.current
@@ -55,7 +55,7 @@ function dressed({ info }: Chapter, like: Chapter): OpRecord[] {
   ];
 }
 
-/** Moves the marks of one chapter to another, below its name. */
+/** Moves the shapes that highlight one chapter to the name of another. */
 function marked({ info, marks }: Chapter, chapter: Chapter, like: Chapter, slide: RenderSlide): OpRecord[] {
   const [right, down] = [chapter.info.x - info.x, chapter.info.y - info.y];
   const moves = marks.flatMap((mark, at) => {

@@ -35,12 +35,12 @@ const CHAPTER_NUMBER = new RegExp(
 const BARE_NUMBER = new RegExp(`^(?:${NUMERAL})\\s*[、.．]?$`, "iu");
 const SEPARATORS = /^[\s、.．:：)）|–—-]+/u;
 
-/** In shares of the page's height: where the middle of a chapter page's title is. */
+/** The range for the middle of a chapter page's title, relative to the page's height. */
 const MIDDLE = { from: 0.25, to: 0.75 };
-/** The greatest number of characters on a chapter page. */
+/** The maximum number of characters on a chapter page. */
 const MAX_LENGTH = 120;
 
-/** The share of its frame's width that a title on one line may fill. */
+/** The maximum width of a title on one line, relative to its frame. */
 const ONE_LINE = 0.95;
 
 interface OpeningPage extends ModelPage {
@@ -110,7 +110,7 @@ function isCoverOf([first, ...others]: readonly RenderSlide[]): boolean {
   );
 }
 
-/** Reads a slide as a chapter page or a cover. Undefined where it has more on it than a title and a number. */
+/** Reads a slide as a chapter page or a cover. Undefined if it contains more than a title and a number. */
 function openingPage(slide: RenderSlide, slideIndex: number, isAnywhere: boolean): OpeningPage | undefined {
   const own = ownElements(slide);
   if (!own || slide.hidden || own.some(({ type }) => type === "chart" || type === "table")) return undefined;

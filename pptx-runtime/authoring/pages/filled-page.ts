@@ -1,4 +1,7 @@
-/** Converts what an agent sends for a new page: title and running text go into their places, the rest gets the deck's looks. */
+/**
+ * Converts the ops that an agent sends for a new page. The title and the running text go into their places, and
+ * everything else gets the deck's looks.
+ */
 import { compact, minOf } from "../../../shared/index.ts";
 import {
   bottomOf,
@@ -34,14 +37,16 @@ import { markLike, type PointMark } from "./point-marks.ts";
 import { roomLeft } from "./shared-room.ts";
 
 /**
- * In ems: the space that a title's frame keeps free at each side, and the height from which on it holds two lines.
- * `least` is the smallest share of its size to which a title is reduced.
+ * In ems: the space that a title's frame keeps free at each side, and the minimum height of a frame with two lines.
+ * `least` is the minimum size of a title, relative to its full size.
  */
 const ONE_LINE = { inset: 0.25, height: 2.4, least: 0.65 };
 const MAX_TITLE_LINES = 2;
-/** The share of a title's frame that must be on one background for that background to limit it. */
+/**
+ * The minimum share of a title's frame that is on a single background, for the title to stay within that background.
+ */
 const MOSTLY = 0.85;
-/** In shares of the page's height: what remains free above and below a title whose frame grows. */
+/** The space that remains free above and below a title whose frame grows, relative to the page's height. */
 const TITLE_MARGIN = 0.02;
 
 interface FilledPage extends BarePage {
@@ -49,7 +54,7 @@ interface FilledPage extends BarePage {
   readonly roomIn: (place: PxRect) => PxRect;
 }
 
-/** An op of the agent's after its conversion, with the ops that have to run before and after it. */
+/** One of the agent's ops after its conversion, with the ops that have to run before and after it. */
 interface Part {
   readonly op: OpRecord;
   readonly making?: readonly OpRecord[];
@@ -111,7 +116,7 @@ export function filledParts(bare: BarePage, line: ReturnType<typeof sentLine>) {
   return { parts, notices };
 }
 
-/** Puts a text into its place on the page, whose looks it gets instead of those that it was sent with. */
+/** Puts a text into its place on the page. It gets the looks of that place, instead of those with which it was sent. */
 function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part {
   const { texts, page, slideIndex, hasOwnLooks } = bare;
   const { paragraphs } = op;
@@ -162,7 +167,7 @@ function placedParagraphs(bare: BarePage, role: Role, sent: readonly unknown[]):
   };
   const { fontSize = model?.body?.fontSizePx } = looks;
   const lower = role === "body" && !layout && model ? pointsBelow(deck.slides, model.slideIndex) : undefined;
-  // On another ground, the colour of the deck's lower points may not be readable.
+  // On another background, the deck's colour for second-level points may not be readable.
   const lowerColor =
     lower && lower.inks.above === hex6(looks.color ?? model?.body?.textColor) ? lower.inks.below : undefined;
   const looksAt = (level: unknown) =>
@@ -202,7 +207,10 @@ export function fittedTitle(bare: BarePage, words: string): OpRecord[] {
   ];
 }
 
-/** The part of a grown frame that has one background, which doesn't reach over the edge of a band or a panel. */
+/**
+ * The part of an enlarged frame that has a single background, so that it doesn't extend beyond the edge of a band or a
+ * panel.
+ */
 function onItsGround({ deck, copied, empty, page }: BarePage, grown: PxRect, place: PxRect): PxRect {
   const slide = empty ?? deck.slides[copied?.slideIndex ?? -1] ?? page;
   if (!deck.paint) return grown;
@@ -212,7 +220,7 @@ function onItsGround({ deck, copied, empty, page }: BarePage, grown: PxRect, pla
   return part.h > place.h ? part : place;
 }
 
-/** Where the next thing below a title begins: the page's content, or a line that the deck's pages have there. */
+/** The top of the next element below a title: the page's content, or a line that the deck's pages have there. */
 function topBelow({ texts, places, frame, area, page }: BarePage, title: PxRect): number {
   const middle = title.y + title.h / 2;
   const boxes = [
@@ -256,13 +264,13 @@ function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | un
   return first && !isUsual(first) ? others.find(isUsual) : undefined;
 }
 
-/** The marks for new points, if the model's text has none that can be reused. */
+/** The bullets of new points, if the model's text has none that can be reused. */
 function markFor({ deck, model, layout, house }: BarePage, sent: readonly unknown[]): PointMark {
   const slide = model && deck.slides[model.slideIndex];
   const isUnwritten = !model?.body || !hasText(model.body);
   if (isUnwritten && hasBulletsInMasterOnly(deck, layout?.path ?? slide?.layoutPath)) return { bullet: "char" };
   const mark = model ? markLike(model, house.points) : {};
   if (mark.bullet !== "number") return mark;
-  // The copy keeps the numbers as they are. A single paragraph needs none.
+  // The model is a numbered list. Its copy keeps the numbers, but a single paragraph gets a bullet instead.
   return textOf(sent).includes("\n") ? {} : { bullet: "char" };
 }

@@ -20,17 +20,20 @@ import { drawnTitle } from "../habits/model-page.ts";
 import { isAtMargin, placeholderOf, sharedElements, usualPlaces } from "../habits/page-frame.ts";
 import { textNodes } from "../node-ops.ts";
 
-/** Text is reported as hard to read if it is smaller than this size and than this share of the deck's running text. */
+/**
+ * The limits below which a text is reported as hard to read, both of which apply: its size relative to the deck's
+ * running text, and its size in points.
+ */
 const SMALL = { share: 0.6, pt: 12 };
 /** In Latin letters: the minimum length of running text. */
 const RUNNING_LENGTH = 20;
-/** In shares of the page: sources and notes, which are set small, begin further down. */
+/** The upper edge of the area for sources and notes, whose text is small, relative to the page's height. */
 const NOTES = 0.8;
-/** In shares of the page's width: the least distance between a text and the page's edge. */
+/** The minimum distance between a text and the page's edge, relative to the page's width. */
 const MIN_MARGIN = 0.015;
 /**
- * An element seems to belong to the title when the gap between them is smaller than this, in px and in shares of the
- * deck's usual gap.
+ * The limits for the gap between the title and an element below it. If the gap is smaller, the element seems to belong
+ * to the title.
  */
 const GLUED = { share: 0.4, px: 10 };
 const PREVIEW_LENGTH = 18;
@@ -52,7 +55,8 @@ export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number
     const { fontSizePt: pt = usualPt, y } = info;
     const isNote = y >= NOTES * slide.heightPx || isAtMargin(info, slide);
     const node = nodes.get(info.id);
-    // A title in its template's position is right, since it would otherwise jump from page to page.
+    // The position of a title in its template is always accepted. If a single one was moved, titles would jump from
+    // page to page.
     const isPlaced = isHeading(node) || inPlace.includes(info.id);
     const distance = isPlaced ? Number.POSITIVE_INFINITY : distanceToEdge(node, info, slide);
     return [
@@ -73,7 +77,7 @@ export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number
   return [...findings, ...glued];
 }
 
-/** The share of the other pages that must have an element for a new page to need it. */
+/** The minimum share of the other pages that have an element, for a new page to need it as well. */
 const USUAL = 0.6;
 const GROUND = "picture behind it";
 

@@ -26,7 +26,7 @@ import type { NewPageDeck } from "./starting-page.ts";
 const READABLE = 3;
 /** The factor by which titles are larger than running text, for a deck without titles. */
 export const TITLE_SCALE = 1.4;
-/** The least number of characters on a page, in placeholders for text, that show how large the deck sets its text. */
+/** The minimum number of characters on a page, in placeholders for text, that show how large the deck sets its text. */
 const RUNNING = 20;
 
 /**

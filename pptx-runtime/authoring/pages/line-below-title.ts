@@ -1,4 +1,4 @@
-/** The line that many decks have below the title of each page, such as its translation. */
+/** Handles the line that many decks have below the title of each page, such as its translation. */
 import { mapValues } from "../../../shared/index.ts";
 import { centreInside, collectNodeInfos, hasText, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
@@ -9,14 +9,14 @@ import { isSamePlace } from "../habits/page-frame.ts";
 import { gapBelowTitle, named } from "./final-look.ts";
 import { inPlacesLooks } from "./placed-texts.ts";
 
-/** The share of the pages that must have the line for others to need it. */
+/** The minimum share of the deck's pages that have the line, for other pages to need it as well. */
 const USUAL = 0.6;
-/** In shares of the page's height: how high the line is at most. */
+/** The maximum height of the line, relative to the page. */
 const LINE = 0.1;
 
 interface UsualLine {
   readonly line: NodeInfo;
-  /** A page that has it. */
+  /** A page that has the line. */
   readonly page: RenderSlide;
 }
 
@@ -30,7 +30,7 @@ export function usualLine(slides: readonly RenderSlide[]): UsualLine | undefined
   return lines.length > 1 ? lines.find(isUsual) : undefined;
 }
 
-/** The line of the other pages, if its place on this one is empty. */
+/** The line that the other pages have, if this page has nothing in its position. */
 export function lackingLine(slides: readonly RenderSlide[], slideIndex: number): UsualLine | undefined {
   const slide = slides[slideIndex];
   const usual = usualLine(slides.filter((page) => page !== slide));

@@ -19,7 +19,7 @@ export interface PageTexts extends Partial<Record<Role, OpRecord>> {
   readonly addsElements: boolean;
 }
 
-/** `line` is a text that belongs to the title, and so can't be the running text. */
+/** Finds these ops. `line` is the text below the title, and therefore can't be the running text. */
 export function pageTexts(ops: readonly OpRecord[], page: RenderSlide, line?: OpRecord): PageTexts {
   const title = ops.find((op) => names(op, "title")) ?? likelyTitle(ops, page);
   const rest = ops.filter((op) => op !== title && op !== line);

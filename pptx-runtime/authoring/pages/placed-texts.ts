@@ -12,9 +12,9 @@ const LOOKS_OF_RUN = ["fontSize", "fontSizePt", "fontFamily", "eaFont", "color"]
 const KEPT_LISTS = ["number", "none"] as const;
 /** Matches a quotation, which is no point of a list. */
 const QUOTED = /^\s*["“”„«「『]/;
-/** The greatest number of a quotation's paragraphs: the words, and who said them. */
+/** The maximum number of a quotation's paragraphs: the words, and who said them. */
 const MAX_QUOTE_PARAGRAPHS = 2;
-/** Matches a typed number such as in "1. Plan" or "（1）计划", but not in "1.5 km". */
+/** Matches a typed number, as in "1. Plan" or "（1）计划", but not in "1.5 km". */
 const TYPED_NUMBER = /^\s*[(（]?(\d{1,2})[.．、)）](?!\d)\s*/;
 
 export interface PlacedParagraph {
@@ -24,7 +24,8 @@ export interface PlacedParagraph {
 }
 
 /**
- * Removes sizes, colours and typed bullets, which the placeholder determines, and turns line breaks into paragraphs.
+ * Prepares texts for a placeholder: sizes, colours and typed bullets are removed, since the placeholder determines
+ * them, and line breaks become paragraphs.
  */
 export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
   const kept = KEPT_OF_RUN.filter((key) => key !== "bold" || !isAllBold(sent));

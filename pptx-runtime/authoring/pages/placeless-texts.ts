@@ -30,19 +30,19 @@ import { markLike, type PointMark } from "./point-marks.ts";
  * size.
  */
 const USUAL_TITLE_EMS = 18;
-/** The least size of a title, as a multiple of the text's size below it. */
+/** The minimum size of a title, as a multiple of the text's size below it. */
 const MIN_TITLE_SCALE = 1.2;
 /**
- * In shares of the page's shorter side: the size at which running text is easy to read. Where the deck's own is smaller, as
- * below a row of figures, new text has this size, if that of the title allows it.
+ * The minimum size of running text that is easy to read, relative to the page's shorter side. If the deck's own text is
+ * smaller, as below a row of figures, new text has this size, provided that the title is large enough.
  */
 const EASY = 1 / 30;
-/** In shares of the page: the position of a title in a deck that has none. */
+/** The position of a title in a deck that has none, relative to the page. */
 const TITLE_BAND = { top: 0.05, height: 0.15 };
-/** In shares of the page: margins of a deck without placeholders. */
+/** Margins of a deck without placeholders, relative to the page. */
 const FOOTER_TOP = 0.9;
 const MARGIN = { least: 0.03, usual: 0.06, widest: 0.08 };
-/** In points: the least space below a list's point. It is wider in decks whose points have no bullets. */
+/** In points: the minimum space between two points of a list. It is wider in decks whose points have no bullets. */
 const POINT_GAP = { bulleted: 6, plain: 12 };
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 
@@ -69,7 +69,8 @@ export function inOwnBox(op: OpRecord, role: Role, place: PageWithoutPlace): OpR
     const isBelow = hasOwnLooks && !isPainted && !columnOf(model.title, frame);
     const room = isBelow ? roomBelow(model.title, page) : roomBeside(model.title, frame, area);
     const { fontSizePx: bodyPx, isPlaced } = model.usualText ?? {};
-    // A placeholder has the size of all running text. One that was drawn may be a small text beside a picture.
+    // The size of the text in a placeholder applies to all running text. A text box may contain a small text beside a
+    // picture.
     const sizes = { bodyPx, titlePx: role === "body" && isPlaced ? undefined : model.title.fontSizePx };
     const own = markLike(model, house.points);
     const isPlain = model.hasPlainPoints || own.bullet === "number";
@@ -125,7 +126,7 @@ function roomBelow(title: NodeInfo, page: RenderSlide): PxRect {
 }
 
 interface TextHabits {
-  /** What stands before points. */
+  /** The bullet or number before each point. */
   readonly mark?: PointMark | undefined;
   readonly gapPt?: number;
   readonly bodyPx?: number | undefined;

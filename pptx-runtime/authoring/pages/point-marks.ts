@@ -1,4 +1,4 @@
-/** Finds what stands before a new page's points: what the deck's own points have there. */
+/** Chooses the bullets for the points of a new page, so that they look like the deck's own. */
 import type { DeckPoints } from "../drawn/deck-points.ts";
 import { TYPED_BULLET } from "../drawn/sent-texts.ts";
 import type { ModelPage } from "../habits/model-page.ts";
@@ -9,8 +9,8 @@ export interface PointMark {
 }
 
 /**
- * Returns nothing if the model's points are plain or have bullets that a copy keeps. Numbered points are a model only
- * in a deck without bullets.
+ * Returns nothing if the model's points have no bullets, or have some that a copy keeps. Numbers are only used if the
+ * deck has no bullets.
  */
 export function markLike({ body, isNumbered }: ModelPage, points: DeckPoints | undefined): PointMark {
   if (isNumbered) return points ? { bullet: "char", bulletChar: points.bulletChar } : { bullet: "number" };

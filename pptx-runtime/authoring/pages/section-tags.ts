@@ -1,12 +1,15 @@
-/** Gives new pages the tag of the section in which they stand, and tells of moved ones that have another. */
+/**
+ * Updates the tags with the name of a section that the deck's pages have. New pages get the tag of their section, and
+ * the agent is told if a moved page has another tag than those around it.
+ */
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { type SectionTag, sectionTags, tagAt, wordsOfTag } from "../habits/section-tags.ts";
 import { nodeOp } from "../node-ops.ts";
 
 /**
- * The ops that update the tags on the copy of a page, and a notice if the new page stands between two sections. `place`
- * is its index.
+ * The ops that update the tags on a copied page, and a notice if the new page is between two sections. `place` is the
+ * index of the new page.
  */
 export function withSectionNamed(
   slides: readonly RenderSlide[],
@@ -35,8 +38,8 @@ export function withSectionNamed(
 }
 
 /**
- * The notice for a page that was moved to index `place`, into the midst of another section. Its tag is its own words, so
- * only the agent can tell whether they still hold. `order` names for each page the slide that it was.
+ * The notice for a page that was moved to index `place`, between pages of another section. Only the agent can tell
+ * whether its tag still applies. `order` has the previous index of each page.
  */
 export function tagOfOldSection(slides: readonly RenderSlide[], order: readonly number[], place: number): string[] {
   return sectionTags(slides).flatMap((series) => {
@@ -51,7 +54,7 @@ export function tagOfOldSection(slides: readonly RenderSlide[], order: readonly 
   });
 }
 
-/** Sections may have colours of their own. */
+/** Each section may have its own colour. */
 function likeTag({ info }: SectionTag, like: SectionTag, slideIndex: number): OpRecord[] {
   const { fill, textColor } = like.info;
   const text = wordsOfTag(like);

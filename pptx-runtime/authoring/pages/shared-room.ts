@@ -7,23 +7,26 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
 
-/** In shares of the page's width: the distance between the text and the elements beside it. */
+/** The distance between the text and the elements beside it, relative to the page's width. */
 const GUTTER = 0.02;
-/** In shares of the page: the smallest room for running text. */
+/** The minimum size of the area for running text, relative to the page. */
 const MIN_ROOM = { w: 0.2, h: 0.12 };
 /** A shape that covers this share of the text's place is its background. */
 const GROUND = 0.8;
-/** An element of this share of the place's width parts it. Page numbers and logos only lie in a corner. */
+/**
+ * The minimum width of an element that divides the text's place, relative to that place. Page numbers and logos are
+ * smaller, and only in a corner.
+ */
 const BAR = 0.5;
-/** A text box that ends within this upper share of the text's place is a heading of the full width. */
+/** The lowest end of a text box that is a heading above the whole text, relative to the height of the text's place. */
 const HEADING = 0.25;
 
 interface SharedPage {
   readonly page: RenderSlide;
   readonly drawn: readonly OpRecord[];
   /**
-   * Elements that the page shares with its deck, such as a page number. Some templates' text placeholders reach over
-   * them.
+   * Elements that the page has in common with others, such as a page number. In some templates, the placeholders for
+   * text extend over them.
    */
   readonly standing: readonly PxRect[];
 }
@@ -40,7 +43,7 @@ export function roomLeft(place: PxRect, { page: { widthPx, heightPx }, drawn, st
     .map(({ x, y, w, h }) => ({ x: x - gutter, y: y - gutter, w: w + 2 * gutter, h: h + 2 * gutter }))
     .filter((box) => intersectionArea(box, place) > 0);
   const others = standing.filter((box) => intersectionArea(box, place) > 0 && !covers(box, place));
-  // Without drawn elements, the text may have its whole place, but not run behind a bar.
+  // If nothing is drawn there, the text gets its whole place, but doesn't extend behind a bar.
   const inTheWay = taken.length > 0 ? [...taken, ...others] : others.filter(({ w }) => w >= BAR * place.w);
   if (inTheWay.length === 0) return place;
   const parts = inTheWay.reduce<PxRect[]>(

@@ -17,7 +17,7 @@ import { emuBox } from "../node-ops.ts";
 import { opensChapter } from "./chapter-pages.ts";
 import { withPageAdded } from "./typed-numbers.ts";
 
-/** In shares of the page's height: the position above which a title must end. */
+/** The lowest position at which a title may end, relative to the page's height. */
 export const TITLE_ZONE = 0.3;
 
 const CHAPTER_LAYOUT = /^(?:章节|章節|节标题|節標題|过渡页?|section(?: header| title)?|chapter|kapitel|abschnitt)$/i;

@@ -1,6 +1,6 @@
 /**
  * Updates page and section numbers that are typed on the pages. Unlike number fields, they don't change by themselves
- * when pages move.
+ * when pages are moved.
  */
 import { groupBy } from "../../../shared/index.ts";
 import { collectNodeInfos, type NodeInfo, nodeIndex, rightOf } from "../../analysis/index.ts";
@@ -14,10 +14,16 @@ import { nodeOp, textNodes } from "../node-ops.ts";
 const SAME_PLACE_PX = 8;
 /** The first and the last page, which often have no number. */
 const COVERS = 2;
-/** The share of its other pages on which a deck has their numbers. Fewer may be milestones or steps. */
+/**
+ * The minimum share of pages with a number, without the covers, in a deck with page numbers. If there are fewer, they
+ * may count milestones or steps.
+ */
 const USUAL = 0.5;
-/** So many numbers in a row count the pages. Fewer may be sections with a page each. */
-const MANY = 5;
+/**
+ * The minimum length of a series of numbers that count the pages. Shorter ones may belong to sections with a single
+ * page each.
+ */
+const MIN_SERIES = 5;
 const LEADING_ZERO = /(?<!\d)0\d/;
 /** Matches what separates a page number from the words beside it, as in "Monthly · 7" or "7 | Monthly". */
 const APART = /\s*[·•|｜]\s*|\s+[-–—]\s+|\s{2,}|\t/g;
@@ -32,8 +38,9 @@ interface TypedNumber extends NumberedPage {
 }
 
 /**
- * Corrects typed page numbers after the slides have moved. `order` names for each page the slide that it is or is a
- * copy of, and -1 for a page without one. Only numbers that count the pages without a gap are taken for page numbers.
+ * Corrects typed page numbers after slides were moved. `order` has the previous index of each page. For a copy, this is
+ * the index of its original, and for a new page, it is -1. Only numbers that count the pages without gaps are
+ * corrected.
  */
 export function withPagesMoved(slides: readonly RenderSlide[], order: readonly number[]): OpRecord[] {
   return pageNumbers(slides).flatMap((series) => {
@@ -126,8 +133,8 @@ function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: C
   return stay.flatMap((info) => {
     const pages = slides.flatMap((page, at) => numberAt(page, info).map((number) => ({ at, number })));
     const next = nextNumber(pages, to);
-    // Numbers of chapters can be in use already: there is none between the second and the third chapter. Page numbers
-    // can't, since every page has its own, perhaps from a field.
+    // The next chapter number may already be in use, since there is none between the second and the third chapter. Then
+    // the new page gets the number of the chapter before it. This can't happen with page numbers.
     const isOfSection = pages.some((page) => page.number !== page.at + 1);
     const isTaken =
       isOfSection && info.y < slide.heightPx / 2 && pages.some(({ at, number }) => at >= to && number === next);
@@ -158,7 +165,7 @@ function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
     const isUsual = series.length >= Math.max(2, USUAL * (slides.length - COVERS));
     if (!first || !isUsual || !isOnePerPage) return false;
     if (series.every(({ at, number }) => number === at + 1)) return true;
-    if (isInStep(series) && series.length >= Math.max(MANY, slides.length - COVERS)) return true;
+    if (isInStep(series) && series.length >= Math.max(MIN_SERIES, slides.length - COVERS)) return true;
     // At the top of pages, other series of numbers belong to sections or steps.
     const isLow = first.info.y >= (slides[first.at]?.heightPx ?? 0) / 2;
     return isLow && (isInStep(series) || series.every(({ number }, rank) => number === first.number + rank));
@@ -207,7 +214,7 @@ function numberOf(info: NodeInfo): number {
   return Number(digitsOf(info));
 }
 
-/** The total number of pages that a text states, such as the 12 in "2 / 12". */
+/** The total number of pages that a text contains, such as the 12 in "2 / 12". */
 function totalOf(info: NodeInfo): number | undefined {
   const [total] = /\d+/.exec(PAGE_NUMBER.exec(numberedPart(info).text)?.[3] ?? "") ?? [];
   return total === undefined ? undefined : Number(total);
@@ -221,8 +228,8 @@ interface NewNumber {
 }
 
 /**
- * The op that writes a new number. `page` shows the old one, whose digits may have other looks than the words around
- * them.
+ * The op that writes a new number. `page` is the slide with the old number, whose digits may look different from the
+ * words around them.
  */
 function numberOp(
   slideIndex: number,
@@ -268,8 +275,8 @@ function isInStep(pages: readonly NumberedPage[]): boolean {
 }
 
 /**
- * The number of a new page. It is one more than the one before if the numbers count pages, and otherwise that of the
- * section.
+ * The number of a new page. It is one more than the number before it if the numbers count pages, and otherwise the
+ * same, since it belongs to the section.
  */
 function nextNumber(pages: readonly NumberedPage[], to: number): number {
   const before = pages.findLast(({ at }) => at < to) ?? pages[0];

@@ -1,4 +1,4 @@
-/** Fills the gap that a removed card or step leaves among equal ones in rows and columns. */
+/** Fills the gap that a removed card or step has left in a grid of equal ones. */
 import { centreInside, type NodeInfo, RIGHT_TO_LEFT, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { EVEN_PX } from "./row-room.ts";
@@ -10,8 +10,8 @@ export interface FilledGrid {
 }
 
 /**
- * Finds equal cards in several rows and columns, of which at most one was removed. The others move up in reading order,
- * so that only the grid's end is empty. `parts` move with the cards. Undefined if there is anything else among them.
+ * Finds a grid of equal cards from which at most one was removed. The others move up in reading order, so that only the
+ * end of the grid is empty. `parts` move with the cards. Undefined if there is anything else between the cards.
  */
 export function gridWithGap(
   topLevel: readonly NodeInfo[],

@@ -32,18 +32,21 @@ import { linkOps, linksIn } from "./row-links.ts";
 import { EVEN_PX, rowRoom } from "./row-room.ts";
 import { detectedSteps, isEvenSided, partsOf, stepOps } from "./step-row.ts";
 
-/** In shares of the page: which shapes are cards. */
+/** The minimum size of cards, and the area in which they are, relative to the page. */
 const CARD = { minW: 0.12, minH: 0.1, minTop: 0.12, maxBottom: 0.9 };
 const ROW = { centreSpread: 0.1, fewest: 2, most: 6, scorePerCard: 10_000 };
-/** The least ratio between the sizes of a row's cards. Cards that differ more do so on purpose. */
+/** The minimum ratio between the sizes of a row's cards. Larger differences are intentional. */
 const ALIKE = 0.7;
 const GAP = { minPx: 8, maxPx: 48, defaultShare: 0.018 };
 const RIDER_MAX_WIDTH = 1.05;
-/** What takes up at least this share of its card's width, with equal margins, spans the card. */
+/**
+ * The minimum width of an element that spans its card, relative to the card. Its margins on both sides must be the
+ * same.
+ */
 const SPANNING_SHARE = 0.6;
 const QUOTED_CHARS = 12;
 
-/** Evens out the named cards, or else a row that is detected. `content` is the deck's place for content. */
+/** Evens out the cards with these ids, or else a row that is detected. `content` is the deck's content area. */
 export function buildCardReflowOps(
   slide: RenderSlide,
   slideIndex: number,
@@ -77,7 +80,7 @@ export function buildUnevenRowOps(page: PageAt): OpRecord[] {
   }
 }
 
-/** Evens out a row's cards, and what links them. */
+/** Evens out the cards of a row, and moves the links between them. */
 function evenOps(
   page: PageAt,
   infos: readonly NodeInfo[],
@@ -99,14 +102,16 @@ function isEven(cards: readonly NodeInfo[]): boolean {
   return measures.every((measure) => maxOf(measure, -Infinity) - minOf(measure, Infinity) <= EVEN_PX);
 }
 
-/** What belongs to each card, but lies above or below it, such as the box of its heading. */
+/** The elements that belong to each card, but are above or below it, such as the box of its heading. */
 function outerParts(topLevel: readonly NodeInfo[], cards: readonly NodeInfo[]): NodeInfo[][] {
   return partsOf(topLevel, cards).map((parts) =>
     parts.filter((part) => !cards.some((card) => centreInside(part, card))),
   );
 }
 
-/** The new boxes of a row's cards, from left to right. With a place for content, the row also fills what cards left. */
+/**
+ * The new boxes of a row's cards, from left to right. With `content`, the row also fills the places of removed cards.
+ */
 function evenPlaces(
   slide: RenderSlide,
   cards: readonly NodeInfo[],
@@ -131,7 +136,7 @@ function evenPlaces(
   return cards.map((_, place) => ({ x: bounds.x + place * (w + gap), y: bounds.y, w, h }));
 }
 
-/** Moves each card to its place, together with what is on it. */
+/** Moves each card to its place, together with the elements on it. */
 function placingOps(
   page: PageAt,
   infos: readonly NodeInfo[],
@@ -180,7 +185,7 @@ function interlock(slide: RenderSlide, cards: readonly NodeInfo[]): boolean {
   });
 }
 
-/** The named cards from left to right. One that is named twice counts once. */
+/** The cards with these ids, from left to right, and each only once. */
 function namedCards(topLevel: readonly NodeInfo[], ids: readonly string[]): NodeInfo[] {
   const cards = ids.map((id) => {
     const card = findNodeInfo(topLevel, id);
@@ -275,7 +280,7 @@ function isCentred(rider: NodeInfo, card: NodeInfo): boolean {
 function fittedSize(rider: NodeInfo, card: NodeInfo, width: number): Partial<PxRect> {
   const { w, h } = rider;
   if (hasText(rider)) {
-    // A text keeps its distance from the edges, unless it is a short one and still fits.
+    // A text that fills its card keeps its distance from both edges. A short one keeps its width if it still fits.
     const isShort = 2 * w <= card.w || width <= card.w;
     return isShort && rider.x - card.x + w <= width ? {} : { w: Math.max(w + width - card.w, width / 2) };
   }

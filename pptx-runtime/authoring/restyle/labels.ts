@@ -21,13 +21,13 @@ import { emuBox, targetPages } from "../node-ops.ts";
 import { readableOn, readableShade } from "./themes.ts";
 
 const LABEL = { minW: 120, maxW: 180, padding: 48, characterW: 18, h: 32, margin: 24, fontSize: 11 };
-/** In shares of the page: the size from which on elements are backgrounds, and no obstacles. */
+/** The maximum size of elements that a label shouldn't cover, relative to the page. Larger ones are backgrounds. */
 const OBSTACLE_MAX_SHARE = 0.82;
 /** In px: the distance to keep from each obstacle, even from a thin rule. */
 const GAP_PX = 4;
 /**
- * The steps from a corner towards the middle in which positions are tried. The corner itself may have a page number, a
- * rule or a logo.
+ * The steps from each corner towards the middle of the page, for trying positions. The corner itself may already have a
+ * page number, a line or a logo.
  */
 const STEPS = { count: 8, px: 12 };
 const READABLE_CONTRAST = 4.5;

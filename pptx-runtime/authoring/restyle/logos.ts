@@ -1,17 +1,21 @@
 /**
- * Finds logos whose background has the colour of the page. If the page's colour changes, their edges become visible.
+ * Finds logos whose background has the same colour as the page. If the page gets another colour, their edges become
+ * visible.
  */
 import { hexToRgb } from "../../../ooxml/drawing/portable.ts";
 import { type PictureColors, solidHex6 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 
-/** The difference in a colour channel up to which a picture's edge is meant to blend into the page. */
-const MELTED = 12;
-/** The difference in a colour channel from which on the edge is visible. */
+/**
+ * The maximum difference in a colour channel between a picture's edge and the page, if the edge is meant to be
+ * invisible.
+ */
+const BLENDED = 12;
+/** The minimum difference in a colour channel that makes the edge visible. */
 const SEEN = 4;
 
-/** The pages on which the edges of such a picture become visible by a change of colours. */
+/** The pages on which the edges of such pictures become visible because of new colours. */
 export function pagesWithPatches(
   before: readonly RenderSlide[],
   after: readonly RenderSlide[],
@@ -22,7 +26,7 @@ export function pagesWithPatches(
     const isPatch = (picture: RenderNode, at: number) => {
       const edge = picture.type === "picture" && picture.dataUrl ? edgeOf(pictureColors(picture.dataUrl)) : undefined;
       const [was, is] = [earlier && groundBelow(earlier, at), groundBelow(slide, at)];
-      return Boolean(edge && was && is && distance(edge, was) <= MELTED && distance(was, is) >= SEEN);
+      return Boolean(edge && was && is && distance(edge, was) <= BLENDED && distance(was, is) >= SEEN);
     };
     return slide.nodes.some(isPatch) ? index : [];
   });
@@ -32,7 +36,7 @@ export function pagesWithPatches(
 function edgeOf(cells: ReturnType<PictureColors>): string | undefined {
   const corners = [cells?.at(0), cells?.at(-1)].flatMap((row) => [row?.at(0), row?.at(-1)]);
   const [first] = corners;
-  return first && corners.every((color) => color && distance(color, first) <= MELTED) ? first : undefined;
+  return first && corners.every((color) => color && distance(color, first) <= BLENDED) ? first : undefined;
 }
 
 function groundBelow({ nodes, background }: RenderSlide, at: number): string | undefined {

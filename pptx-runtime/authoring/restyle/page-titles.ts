@@ -1,6 +1,6 @@
 /**
- * Finds the title of each page: its placeholder, or else the text whose position and size are most like those of the
- * deck's titles.
+ * Finds the title of each page. This is the text in its placeholder or, without one, the text whose position and size
+ * are most similar to those of the deck's titles.
  */
 
 import { chromaOf } from "../../../ooxml/drawing/portable.ts";
@@ -23,32 +23,31 @@ import { type RenderSlide, statedSizePx, type TextLayout } from "../../render/in
 import { isFigure, placeholderOf } from "../habits/page-frame.ts";
 import { textNodes } from "../node-ops.ts";
 
-/** In shares of the page's height: the lowest upper edge of a title. */
+/** The lowest position at which a title may begin, relative to the page's height. */
 const TITLE_ZONE = 0.42;
-/** In shares of the page's height: the greatest distance between a title's middle and the usual one. */
+/** The maximum distance between a title's middle and the usual one, relative to the page's height. */
 const USUAL_PLACE = 0.1;
-/** The share of the usual width below which a text is a label. */
+/** The minimum width of a title, relative to the usual width. Narrower texts are labels. */
 const NARROW = 0.5;
 /** The range of a title's size, as a multiple of the usual one. */
 const ABOUT_AS_LARGE = { least: 0.5, most: 2 };
-/** The least size of a cover's title, as a multiple of the usual one. It may have any position. */
+/** The minimum size of a cover's title, as a multiple of the usual one. It may have any position. */
 const COVER_SIZE = 1.25;
-/** The least number of pages in a deck with a cover. */
+/** The minimum number of pages in a deck with a cover. */
 const WITH_COVER = 4;
-/** The least size of a heading, in shares of the largest text at the top that is no callout. */
+/** The minimum size of a heading, relative to the largest text at the top that isn't a callout. */
 const HEADING_SIZE = 0.8;
-/** In shares of the page's width: the width below which a text at the top may be a callout. */
+/** The maximum width of a callout at the top, relative to the page. */
 const CALL_OUT = 0.4;
 /**
- * The greatest number of lines in a title, and its greatest height in shares of the page. Longer texts are running
- * text.
+ * The maximum number of lines in a title, and its maximum height, relative to the page. Longer texts are running text.
  */
 const MAX_TITLE = { lines: 3, h: 0.5 };
 const TINTED_CHROMA = 30;
 /** The share of a title's letters that must have the same size. */
 const ONE_SIZE = 0.9;
 /**
- * In px: the greatest distance between the tops of texts in a row. If these have the same size, they are headings or
+ * In px: the maximum distance between the tops of texts in a row. If these have the same size, they are headings or
  * labels of cards.
  */
 const ROW_PX = 4;
@@ -67,16 +66,16 @@ export interface Title extends NodeInfo {
   readonly layout: TextLayout;
   readonly isBold: boolean;
   /**
-   * Whether this is the title of a cover or a chapter, or a caption. Its position differs from that of the others, and
-   * its size may differ as well.
+   * Whether this is the title of a cover or a chapter, or a caption. Its position, and possibly its size, differ from
+   * those of the other titles.
    */
   readonly standsApart: boolean;
 }
 
 interface UsualTitle {
-  /** The vertical middle of the usual titles, in shares of the page's height. */
+  /** The vertical middle of the usual titles, relative to the page's height. */
   readonly middle: number;
-  /** The width of their frames, in shares of the page's width. */
+  /** The width of their frames, relative to the page. */
   readonly width: number;
   readonly sizePt: number;
 }

@@ -1,7 +1,7 @@
 /**
  * Keeps a deck readable under a new theme. Texts and table cells without a colour of their own get one from the theme,
- * which may have too little contrast with a background that stays. The slices of a pie may become lighter or darker than
- * their labels need.
+ * which may have too little contrast with a background that doesn't change. The slices of a pie may become lighter or
+ * darker, so that their labels can't be read.
  */
 import { ACCENTS, chromaOf, contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { groupBy, isOneOf } from "../../../shared/index.ts";
@@ -24,14 +24,14 @@ import { readableOn, readableShade, type ThemePreset, VIVID_CHROMA } from "./the
 /** The usual width of a letter, in ems. */
 const HALF_EM = 0.5;
 const READABLE = 4.5;
-/** The chroma from which on a colour isn't grey. */
+/** The minimum chroma of a colour that isn't grey. */
 const GREY_CHROMA = 26;
-/** The sizes in points from which on bold and other letters count as large. */
+/** The minimum sizes of large letters in points, for bold and for other letters. */
 const LARGE_PT = { bold: 14, others: 18 };
 
 /**
- * Gives texts that have become harder to read a colour that is readable on what lies behind them, as far as possible a
- * shade of the theme's. `before` has each page as it was.
+ * Finds texts that have become harder to read, and gives them a colour that is readable on their background. If
+ * possible, it is a shade of one of the theme's colours. `before` has the previous version of each page.
  */
 export function buildReadableOps(
   before: readonly (RenderSlide | undefined)[],
@@ -45,7 +45,8 @@ export function buildReadableOps(
     const infos = collectNodeInfos(slide).filter(editable);
     const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, grounds, isPart }) => {
       const info = infos.find((each) => each.id === id);
-      // A grey fits every theme, but another colour would be the old theme's.
+      // The old colour can only stay if it is grey, which fits every theme. Any other colour would be that of the old
+      // theme.
       const isStillRight =
         color !== oldColor &&
         chromaOf(oldColor) < GREY_CHROMA &&
@@ -72,8 +73,8 @@ export function buildReadableOps(
 }
 
 /**
- * A shade of the text's new colour or of the theme's accents that can be read on these grounds. Texts that weren't
- * coloured need none: a grey or black fits every theme.
+ * A readable shade of the text's new colour, or else of one of the theme's accents. Undefined for texts that were grey
+ * or black, since these colours fit every theme.
  */
 function themedShade(
   color: string,

@@ -1,4 +1,4 @@
-/** Keeps what links the cards or steps of a row, such as arrows and lines, in the gaps between them. */
+/** Keeps the elements that link the cards or steps of a row, such as arrows and lines, in the gaps between them. */
 import { groupBy } from "../../../shared/index.ts";
 import { bestBy, bottomOf, hasText, type NodeInfo, neighbours, rightOf, unionRect } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";

@@ -1,4 +1,7 @@
-/** Measures a row of cards or steps: their distance, what they take up, and what removed ones left at their ends. */
+/**
+ * Measures a row of cards or steps: the distance between them, their area, and the places that removed ones have left
+ * at its ends.
+ */
 import { maxOf, minOf } from "../../../shared/index.ts";
 import {
   type BlockRegion,
@@ -13,18 +16,21 @@ import {
 } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 
-/** The difference in px up to which things count as even. */
+/** In px: the maximum difference between sizes or distances that count as equal. */
 export const EVEN_PX = 2;
-/** The place for content, in shares of the page, if it isn't known. */
+/** The content area, relative to the page, if the deck's own isn't known. */
 const WITHIN_MARGINS: BlockRegion = { x: 0.05, y: 0.05, w: 0.9, h: 0.9 };
-/** In shares of the page's width: how far a row may reach beyond the place for content. */
+/** The maximum distance by which a row may extend beyond the content area, relative to the page's width. */
 const LEEWAY = 0.02;
 
 export function middleOf({ x, w }: PxRect): number {
   return x + w / 2;
 }
 
-/** The usual distance between the middles of things side by side, in one or several rows. A single one has its own width. */
+/**
+ * The usual distance between the middles of elements side by side, in one or several rows. For a single element, it is
+ * its width.
+ */
 export function distanceIn(row: readonly PxRect[]): number {
   const middles = row.map(middleOf).sort((a, b) => a - b);
   const distances = neighbours(middles)
@@ -45,8 +51,8 @@ export function rowRoom(
 }
 
 /**
- * The area of a row. A card that was added to a full row is off the page, so the row then ends where the others did, or
- * where the deck's content does.
+ * The area of a row. If a card was added to a full row, it is outside the page. The row then ends with the other cards,
+ * or with the deck's content area.
  */
 function rowBounds(slide: RenderSlide, cards: readonly PxRect[], content: BlockRegion): PxRect {
   const { widthPx } = slide;
@@ -60,8 +66,8 @@ function rowBounds(slide: RenderSlide, cards: readonly PxRect[], content: BlockR
 }
 
 /**
- * A row's area together with the places that removed cards left at its ends. These are within the deck's place for
- * content, as wide as a card, and empty.
+ * The area of a row, including the places that removed cards have left at its ends. Such a place is as wide as a card,
+ * empty, and within the deck's content area.
  */
 function withLostPlaces(slide: RenderSlide, row: PxRect, w: number, gap: number, content: BlockRegion): PxRect {
   const others = collectNodeInfos(slide).filter(

@@ -1,6 +1,6 @@
 /**
- * Spreads steps evenly after one was removed or added. A step is a round or square mark, such as a circle with a number
- * or an icon, together with the texts that belong to it. The marks keep their proportions.
+ * Spreads steps evenly after one was removed or added. A step consists of a round or square mark, such as a circle with
+ * a number or an icon, and the texts that belong to it. The marks keep their proportions.
  */
 import { groupBy, maxOf } from "../../../shared/index.ts";
 import {
@@ -22,7 +22,7 @@ import { gridWithGap } from "./card-grid.ts";
 import { linkOps, linksIn } from "./row-links.ts";
 import { distanceIn, EVEN_PX, middleOf, rowRoom } from "./row-room.ts";
 
-/** A distance between two marks of at least this many usual ones is the place of a removed step. */
+/** The minimum distance between two marks between which a step was removed, relative to the usual distance. */
 const HOLE = 1.5;
 
 export function isEvenSided({ w, h }: PxRect): boolean {
@@ -30,8 +30,8 @@ export function isEvenSided({ w, h }: PxRect): boolean {
 }
 
 /**
- * The marks of a page's steps, in one or several rows. Empty if it has none, or if there is something between them that
- * wouldn't move with them.
+ * The marks of a page's steps, in one or several rows. Empty if there are none, or if there are elements between them
+ * that wouldn't move with them.
  */
 export function detectedSteps(topLevel: readonly NodeInfo[]): NodeInfo[] {
   const marks = topLevel.filter((info) => info.type !== "text" && isEvenSided(info));
@@ -51,7 +51,7 @@ export function detectedSteps(topLevel: readonly NodeInfo[]): NodeInfo[] {
   return another || topLevel.some(isBetween) ? [] : steps.sort((a, b) => a.x - b.x);
 }
 
-/** The ops that spread steps evenly. Those in several rows only move up to where one was removed. */
+/** The ops that spread steps evenly. If there are several rows, the steps only move up to fill the gap. */
 export function stepOps(
   page: PageAt,
   topLevel: readonly NodeInfo[],
@@ -75,7 +75,10 @@ function gridOps(page: PageAt, topLevel: readonly NodeInfo[], marks: readonly No
   });
 }
 
-/** Moves the marks, together with their texts, to equal distances. The outer ones stay if one between was removed. */
+/**
+ * Moves the marks, together with their texts, so that they have equal distances. If a mark between others was removed,
+ * the outer marks stay.
+ */
 function spreadingOps(
   page: PageAt,
   topLevel: readonly NodeInfo[],
@@ -96,7 +99,7 @@ function spreadingOps(
   const isWhole =
     marks.length > 1 && neighbours(marks).every(([mark, next]) => middleOf(next) - middleOf(mark) < HOLE * distance);
   const room = rowRoom(page.slide, columns, { w, gap: distance - w }, isWhole ? content : undefined);
-  // Two steps at the ends of a row would look as if something were missing between them.
+  // If there were only two steps, at the ends of the row, a third one would seem to be missing between them.
   const inset = marks.length === 2 ? Math.max(0, room.w / 4 - w / 2) : 0;
   const next = marks.length > 1 ? (room.w - w - 2 * inset) / (marks.length - 1) : distance;
   const placeOf = (part: NodeInfo, mark: NodeInfo, at: number) => {
@@ -113,7 +116,10 @@ function spreadingOps(
   ];
 }
 
-/** What belongs to each mark: what lies on it, and what most other marks have at the same place beside them as well. */
+/**
+ * The elements that belong to each mark: those on it, and those beside it that most other marks have in the same
+ * position.
+ */
 export function partsOf(topLevel: readonly NodeInfo[], marks: readonly NodeInfo[]): NodeInfo[][] {
   const distance = distanceIn(marks);
   const near = marks.map((mark) =>
@@ -136,7 +142,7 @@ export function partsOf(topLevel: readonly NodeInfo[], marks: readonly NodeInfo[
               isAlike(middleOf(peer) - middleOf(other), middleOf(info) - middleOf(mark))),
         ),
     ).length;
-  // Between two rows, a text is near the marks of both.
+  // A text between two rows is near the marks of both.
   const owners = new Map(
     [...new Set(near.flat())].map((info) => {
       const among = marks.filter((_, at) => near[at]?.includes(info));

@@ -2,10 +2,13 @@
 import { chromaOf, contrastRatio, hslOf, hslToRgb, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
 import { sumOf } from "../../../shared/index.ts";
 
-/** The chroma from which on people call a text coloured. */
+/** The minimum chroma of a text that people call coloured. */
 export const VIVID_CHROMA = 60;
 const READABLE_CONTRAST = 4.5;
-/** How far a shade is mixed with black, if negative, or with white. Further steps would look like another colour. */
+/**
+ * The amounts of black, if negative, or white that are mixed into a colour. With larger amounts, it would look like
+ * another colour.
+ */
 const SHADES = [-0.1, -0.2, -0.3, 0.2, 0.3, 0.4, 0.5, 0.6];
 
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
@@ -14,7 +17,7 @@ type SemanticThemeName = (typeof SEMANTIC_THEME_NAMES)[number];
 
 export interface ThemePreset {
   readonly name: string;
-  /** The colours by the twelve slots of a colour scheme. */
+  /** The colours of the twelve slots in a colour scheme. */
   readonly colors: Readonly<Record<string, string>>;
   readonly majorFont: string;
   readonly minorFont: string;

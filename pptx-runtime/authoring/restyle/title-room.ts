@@ -19,15 +19,15 @@ const MARGIN_PX = 6;
 const GROUND_SLACK_PX = 2;
 const THINNEST_PX = 2;
 /**
- * Elements that a title can't have as its background. If it is over one of these, it is in an empty part of it and has
- * to stay there.
+ * Elements that can't be the background of a title. If a title is over one of these, it is in an empty part of the
+ * element, and has to stay there.
  */
 const FIGURES: readonly string[] = ["chart", "table"];
 /** The factor by which lines may be wider in other programs. */
 const WIDTH_RESERVE = 1.03;
 const BOLDER = 1.07;
 const MAX_LINES = 2;
-/** The least size, in shares of its present one, to which a title is reduced when bold letters make it wider. */
+/** The minimum size to which a title is reduced when bold letters make it wider, relative to its present size. */
 const MIN_SHARE = 0.85;
 
 export interface TitleSetting {
@@ -36,11 +36,11 @@ export interface TitleSetting {
 }
 
 interface Thing extends PxRect {
-  /** Whether text may have this element as its background. */
+  /** Whether the element can be the background of text. */
   readonly isGround: boolean;
 }
 
-/** The area that a text takes up, and how it is broken there. */
+/** The area of a text, with the line breaks that it has there. */
 interface TextSpace extends PxRect {
   readonly lineCount: number;
   readonly breaksWords: boolean;
@@ -81,8 +81,8 @@ export function holdsGap({ scale }: RenderSlide, title: Title, setting: TitleSet
 }
 
 /**
- * Tells whether the title keeps its relation to an element: it stays within its background, and doesn't overlap
- * anything else more than before.
+ * Tells whether the position of a title in relation to an element is still right: the title doesn't leave its
+ * background, and doesn't overlap any other element more than before.
  */
 function isAsClear({ isGround, ...rect }: Thing, now: PxRect, next: PxRect): boolean {
   if (isGround && liesWithin(now, rect, GROUND_SLACK_PX)) return liesWithin(next, rect, GROUND_SLACK_PX);

@@ -16,11 +16,11 @@ import type { ThemePreset } from "./themes.ts";
 
 const PICTURE_PX = 96;
 /**
- * When a picture's colour clashes with a theme: the share of the page that it covers, its strength out of 255, and its
- * distance from the theme's hue in turns.
+ * The conditions for a picture to clash with a theme: the minimum share of the page that it covers, the minimum
+ * strength of its colour out of 255, and the minimum distance from the theme's hue in turns.
  */
 const CLASH = { area: 0.1, strength: 48, turns: 0.2 };
-/** The share of pages with clashing pictures from which on the theme is reported. */
+/** The minimum share of pages with clashing pictures for which the theme is reported. */
 const MANY_CLASHING = 0.3;
 
 /** The pages with pictures whose colour differs from the theme's. Empty if these are few. */

@@ -23,7 +23,7 @@ export class TextMatchMismatchError extends GuidedError {
 }
 
 interface ReplacementOptions {
-  /** Whether each line break of the replacement starts a new paragraph. */
+  /** Whether each line break in the replacement starts a new paragraph. */
   readonly allowParagraphBreaks?: boolean;
   /** Whether the whole text may be replaced. This happens if one of the two texts has a line break. */
   readonly allowWholeElementReplacement?: boolean;

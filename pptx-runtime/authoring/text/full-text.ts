@@ -1,4 +1,7 @@
-/** Replaces an element's whole text. The part that a line has in common with the one that it continues keeps its runs. */
+/**
+ * Replaces the whole text of an element. Each new line replaces an old one, and keeps the runs of the part that both
+ * have in common.
+ */
 
 import { type MarkedPart, markedParts } from "../../../shared/index.ts";
 import { RIGHT_TO_LEFT } from "../../analysis/index.ts";
@@ -56,8 +59,8 @@ function inDirection(
 }
 
 /**
- * Replaces a text's lines, in which `**` marks highlighted words. Text with asterisks of its own keeps them, and a text
- * that is highlighted as a whole looks like the one that it replaces.
+ * Replaces the lines of a text. Words between `**` are highlighted, unless the old text contains asterisks itself. If
+ * the whole new text is highlighted, it keeps the looks of the old text.
  */
 function replaceLines(paragraphs: readonly SourceParagraph[], sent: readonly string[]): EditParagraph[] {
   const plainPart = (text: string): MarkedPart[] => [{ text, isStressed: false }];
@@ -88,7 +91,7 @@ function textOf(parts: readonly MarkedPart[]): string {
   return parts.map(({ text }) => text).join("");
 }
 
-/** The runs of a new line, which refer to those of the line that it continues. */
+/** The runs of a new line, which refer to those of the old line that it replaces. */
 function rewordedLine(donor: SourceParagraph, sent: string): EditRun[] {
   const old = paragraphText(donor);
   const line = setInLike(old, sent);
@@ -106,8 +109,8 @@ function rewordedLine(donor: SourceParagraph, sent: string): EditRun[] {
 }
 
 /**
- * Inserts text between two runs in the looks of the plainer one. The same goes for text after a highlighted end, if it
- * begins with a punctuation mark.
+ * Inserts text between two runs, with the looks of the plainer one. This also applies after highlighted words at the
+ * end of a line, if the new text begins with a punctuation mark.
  */
 function addedAt(donor: SourceParagraph, at: number, text: string): EditRun[] {
   const goesOn = at === paragraphText(donor).length && /^\p{P}/u.test(text);

@@ -1,6 +1,6 @@
 /**
- * Makes a text box grow for longer wording, and moves the texts that follow below it down by as much. A placeholder
- * stays where all pages have it, and its text is set smaller.
+ * Enlarges a text box for longer wording, and moves the texts below it down. Placeholders stay where all pages have
+ * them, and their text becomes smaller instead.
  */
 
 import { clamp, maxOf, minOf, sumOf } from "../../../shared/index.ts";
@@ -30,12 +30,12 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
 /**
- * The position of a text that follows another: it may begin slightly above its end, left of it, or be indented by a
- * share of its width.
+ * The position of a text that follows another one, relative to it. It may begin slightly above the other's end or to
+ * the left of it, or be indented by a share of its width.
  */
 const FOLLOWER = { abovePx: 2, leftPx: 24, indentShare: 0.42 };
 const FLOW_GAP = { minPx: 72, pxPerPt: 4, defaultPt: 20 };
-/** In ems: the least width of a line in the estimate. */
+/** In ems: the minimum width of a line in the estimate. */
 const MIN_LINE_CAPACITY = 8;
 /** In px: the usual insets at both sides, together. */
 const SIDE_INSETS_PX = 19.2;
@@ -46,11 +46,11 @@ const BOTTOM_MARGIN_PX = 18;
 /** The share of a text that must be on a panel for the text to belong to it. */
 const PANEL_SHARE = 0.9;
 
-/** In px: the greatest distance between the tops of two columns. */
+/** In px: the maximum distance between the tops of two columns. */
 const COLUMN_PX = 4;
-/** In shares of the page's height: texts whose middle is lower belong to the footer. */
+/** The upper edge of the footer, relative to the page's height. Texts belong to it if their middle is lower. */
 const FOOTER_TOP = 0.9;
-/** In shares of the page's height: the lowest middle of a page's title, and the greatest height to which it grows. */
+/** The lowest middle of a page's title, and the maximum height to which it grows, relative to the page's height. */
 const TITLE = { lowest: 0.3, most: 0.25 };
 
 interface ReflowPlan {
@@ -80,8 +80,8 @@ export function buildTextReflowPlan(
   const around = surroundings(slide);
   const asFilled = movable.map((follower) => ({ ...follower, h: follower.h - (spare.get(follower) ?? 0) }));
   const forTitle = titleRoom(slide, node);
-  // A text whose followers can't move doesn't grow, unless it is the page's title, which may use the gap above the
-  // content.
+  // If the texts below can't move, the text doesn't grow. The page's title is an exception, since it may use the gap
+  // above the content.
   const isStuck = movable.length < followers.length && forTitle === Number.POSITIVE_INFINITY;
   const room = Math.min(
     slide.heightPx - BOTTOM_MARGIN_PX - maxOf(asFilled.map(bottomOf), bottomOf(node)),
@@ -116,8 +116,8 @@ export function buildTextReflowPlan(
 }
 
 /**
- * Tells whether a text that follows can move by itself. If a picture, an icon or a box is in line with it, that would
- * stay behind. Elements that begin higher, such as those on a cover, are beside the text and don't matter.
+ * Tells whether a text below another one can be moved. It can't if a picture, an icon or a box is beside it, since this
+ * would stay behind. Elements that begin higher, such as those on a cover, are beside the upper text, and don't matter.
  */
 function standsFreely(slide: RenderSlide, follower: NodeInfo, text: NodeInfo, followers: readonly NodeInfo[]): boolean {
   const stay = collectNodeInfos(slide).filter(
@@ -156,7 +156,10 @@ function titleRoom(slide: RenderSlide, node: NodeInfo): number {
   return isTitle ? Math.max(0, TITLE.most * slide.heightPx - node.h) : Number.POSITIVE_INFINITY;
 }
 
-/** How far texts can move down before one of them meets another element or leaves its panel. */
+/**
+ * The maximum distance by which texts can be moved down before one of them overlaps another element or leaves its
+ * panel.
+ */
 function freeBelow(around: Surroundings, moving: readonly NodeInfo[]): number {
   const nodes = nodeIndex(around.slide);
   const texts = moving.map((text) => ({ text, id: nodes.get(text.id)?.sourceId ?? text.id }));

@@ -10,7 +10,7 @@ export interface SourceParagraph extends Pick<ParagraphModel, "align" | "rtl" | 
   readonly level?: number;
 }
 
-/** Any paragraph, whether it is old or edited. */
+/** A paragraph of the old or of the new text. */
 type WithRuns = Pick<SourceParagraph, "runs">;
 
 export function paragraphText({ runs }: WithRuns): string {

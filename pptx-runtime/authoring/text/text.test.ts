@@ -14,7 +14,7 @@ import { applied, boxOf } from "../testing/applied.ts";
 /** Reads paragraphs that are separated by "¶", and runs that are separated by "|". */
 const source = (written: string) =>
   written.split("¶").map((runs) => ({ runs: runs.split("|").map((run) => ({ text: run })) }));
-/** Writes each paragraph and run with the index of the one that it continues. */
+/** Writes each paragraph and run with the index of the old one to which it refers. */
 const shown = (paragraphs: EditParagraph[]) =>
   paragraphs
     .map(({ srcPara, runs }) => `${srcPara}> ${runs.map((run) => `${run.srcRun}:${run.text}`).join("|")}`)

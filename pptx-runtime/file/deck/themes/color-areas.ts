@@ -13,17 +13,18 @@ const OPAQUE_LENGTH = 7;
 /** A shape that covers at least this share of the page is its background. */
 const WHOLE_PAGE = 0.9;
 /**
- * The weight of the background that most pages have. It is low, because people name a deck's colour by what is on it.
+ * The weight of the most frequent background. It is low, because people identify a deck by the colours on its
+ * background.
  */
 const PAPER = 0.01;
 /** The usual width of a letter, in ems. */
 const LETTER = 0.5;
-/** The size of text without an own size, in points. */
+/** The size in points of text that doesn't specify any. */
 const USUAL_PT = 18;
 /** The share of a chart's area that its bars or slices cover. */
 const MARKS = 0.25;
 
-/** The area that each colour covers, in pages. */
+/** The area that each colour covers, in numbers of pages. */
 export function colorAreas({ slides, size }: DeckModel): Map<string, number> {
   const page = size.cx * size.cy;
   const pages = slides.map((slide) => {

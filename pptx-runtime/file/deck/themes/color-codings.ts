@@ -5,7 +5,7 @@
 import { collectExplicitColors, type Hsl, hslOf } from "../../../../ooxml/drawing/portable.ts";
 import { groupBy } from "../../../../shared/index.ts";
 
-/** Ranges of hues in degrees: colours for bad values, for good ones, and for those in between. */
+/** Ranges of hues in degrees: for bad values, for good values, and for all from bad to good. */
 export const BAD = { from: -18, to: 18 };
 export const GOOD = { from: 75, to: 165 };
 const CODE = { from: BAD.from, to: GOOD.to };

@@ -41,7 +41,7 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
 const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
 const OPAQUE_LENGTH = 7;
-/** The area, in pages, that a colour counts for which only the template or a diagram has. */
+/** The area, in numbers of pages, for colours that only the template or a diagram has. */
 const UNSEEN = 0.0001;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
 const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;

@@ -1,7 +1,7 @@
 /**
- * Decides how the colours of a deck follow a new theme. References to the theme follow by themselves, as in other
- * programs, and every other colour follows the theme's colour that it resembles: a lighter shade of the old one becomes a
- * lighter shade of the new one. Greys stay as they are.
+ * Decides how the colours of a deck change with a new theme. References to the theme change by themselves, as in other
+ * programs. All other colours change like the theme's colour to which they are most similar: a lighter shade of the old
+ * colour becomes a lighter shade of the new one. Greys stay as they are.
  */
 import {
   ACCENTS,
@@ -30,59 +30,70 @@ type ThemeColors = Readonly<Partial<Record<SchemeColorName, string>>>;
 export interface Restyling {
   /** The old theme's colours. */
   readonly old: ThemeColors;
-  /** The new theme's colours. Those that it doesn't name stay. */
+  /** The colours that the new theme changes. All others stay. */
   readonly colors: ThemeColors;
   /** The new theme's slots for the old colours of plain pages and plain text. */
   readonly fixed: ReadonlyMap<string, SchemeColorName>;
-  /** Colours that have a meaning somewhere, such as red for bad values, with the share of their uses that do. */
+  /**
+   * Colours that have a meaning in some places, such as red for bad values, with the share of their uses in which they
+   * have it.
+   */
   readonly codings: ReadonlyMap<string, number>;
-  /** How much each colour covers. */
+  /** The area that each colour covers, in numbers of pages. */
   readonly areas: ReadonlyMap<string, number>;
 }
 
 export interface Palette {
-  /** Whether references to this slot become what they should by themselves. */
+  /** Whether references to this slot can simply take on the colour of the new theme. */
   follows(slot: SchemeColorName): boolean;
   /** The new colour, or undefined if it stays. */
   shadeFor(color: string): Shade | undefined;
 }
 
-/** An old colour that becomes one of the new theme's. Its shades become shades of that one. */
+/** A colour that is replaced by one of the new theme. Its shades are replaced by shades of the new colour. */
 interface Change {
   readonly old: string;
   readonly slot: SchemeColorName;
   readonly now: string;
 }
 
-/** The least chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
+/** The minimum chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
 const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
 /**
- * The least chroma and lightness of a colour that catches the eye. In a deck without strong colours, `share` of the
- * highest chroma is enough.
+ * The minimum chroma and lightness of a striking colour. In a deck without strong colours, `share` of the highest
+ * chroma is sufficient.
  */
 const STRONG = { chroma: 60, share: 0.8, lightness: 0.2 };
-/** In degrees: colours with hues this close are shades of one colour. Dark and muted ones look alike up to `muted`. */
+/**
+ * In degrees: the maximum difference between the hues of shades of the same colour. For dark and muted colours, it is
+ * `muted`.
+ */
 const KIN = { all: 25, muted: 35 };
 /** The `colorDistance` below which two colours are easily confused. */
 const ALIKE = 90;
 /** The distance below which two series of a chart can't be told apart. */
 const CONFUSED = 60;
-/** The share that hues have in how well a colour replaces another. The rest is for their lightness. */
+/** The weight of hues in the comparison of two colours. The rest is the weight of their lightness. */
 const HUE_SHARE = 0.5;
-/** The luminance that is added to both colours in a contrast. */
+/** The luminance that is added to both colours when their contrast is calculated. */
 const DIMMEST = 0.05;
 const STEPS = 12;
-/** How much more the theme's first accent counts than other colours that cover as much. */
+/** The factor by which the area of the theme's first accent counts more than that of other colours. */
 const FIRST_ACCENT = 4;
-/** The share of its family's weight from which on a colour is one of the deck's own. */
+/** The minimum weight of a shade that covers a large area, relative to all shades of its hue. */
 const MUCH = 0.2;
-/** The slots whose colours pages are made of. Those of links are only for links. */
+/** The slots with the colours of pages. The colours of links aren't used for anything else. */
 const COLORS_OF_PAGES = ["dk2", "lt2", ...ACCENTS] as const;
-/** The share of its uses from which on a deck's main colour has a meaning. */
+/**
+ * The minimum share of uses in which the deck's main colour must have a meaning to count as a colour with one. For
+ * other colours, a single use is sufficient.
+ */
 const MOSTLY = 0.5;
-/** The luminance from which on a fill hardly stands out from white paper. */
+/** The minimum luminance of a fill that hardly stands out from white paper. */
 const FAINT = 0.6;
-/** The difference between two levels from which on a dark colour has become a light one. */
+/**
+ * The maximum difference by which the level of a colour may rise. On a lighter colour, white words couldn't be read.
+ */
 const LIGHTER = 0.4;
 
 /** The deck's main colour becomes the theme's first accent, and the others the accents that are most like them. */
@@ -103,14 +114,15 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
   }
 
-  /** What happens to the theme's own colours, of which the pages may also have copies. */
+  /** The changes of the theme's own colours, since the pages may contain copies of them. */
   const own = COLORS_OF_PAGES.flatMap((slot): Change[] => {
     const [was, now] = [old[slot], colors[slot]];
     return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now }] : [];
   });
   const changes: Change[] = own.filter(({ old, now }) => isTinted(old) && isTinted(now) && !isMain(old));
   if (main && brand) {
-    // A deck has its main colour in several shades. The one that is as light as the new colour needs no change.
+    // The main colour of a deck has several shades. The change begins with the shade whose lightness is most similar to
+    // that of the new colour.
     const [nearest = main.lead] = byLightness(main.strong, brand, (color) => color);
     changes.push(
       own.find(({ old, slot }) => slot === "accent1" && isMain(old)) ?? { old: nearest, slot: "accent1", now: brand },
@@ -157,13 +169,13 @@ function byLightness<Item>(items: readonly Item[], color: string, colorOf: (item
 
 interface Family {
   readonly lead: string;
-  /** The colours of this hue that cover much. */
+  /** The shades of this hue that cover a large area. */
   readonly strong: readonly string[];
 }
 
 /**
- * Groups the colours that catch the eye by their hues. What covers most comes first, and the theme's first accent counts
- * more than others.
+ * Groups the striking colours by their hues. The group that covers the largest area is first, and the theme's first
+ * accent counts more than other colours.
  */
 function familiesIn(areas: ReadonlyMap<string, number>, accent = ""): Family[] {
   const medium = [...areas].filter(([color]) => isTinted(color) && (color === accent || isMedium(hslOf(color)[2])));
@@ -195,7 +207,7 @@ function isMedium(lightness: number): boolean {
   return lightness >= STRONG.lightness && lightness <= TINTED.pale;
 }
 
-/** How different a colour looks in the place of another, from 0 to 1. */
+/** How different two colours look, from 0 to 1. */
 function unlikeness(one: string, other: string): number {
   return (
     (HUE_SHARE * hueGap(one, other)) / 180 + (1 - HUE_SHARE) * Math.min(1, Math.abs(levelOf(one) - levelOf(other)))
@@ -257,7 +269,7 @@ function lightOf(level: number): number {
   return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
 }
 
-/** Moves a level as `from` moves `to`, while black and white stay. */
+/** Changes a level in the same way as `from` changes to `to`. Black and white stay the same. */
 function bent(level: number, from: number, to: number): number {
   return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
 }

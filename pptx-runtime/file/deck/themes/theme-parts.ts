@@ -69,7 +69,7 @@ export function showThemeBackground({ archive, deck }: OpenedPptx): number {
   return bare.length;
 }
 
-/** Rewrites parts. Only those that change are stored. Returns how many there were. */
+/** Rewrites parts, and stores those that have changed. Returns how many there were. */
 export function rewriteParts(
   archive: PackageArchive,
   paths: readonly string[],

@@ -8,7 +8,7 @@ const LABEL = z.union([z.string(), z.number().transform(String)]);
 
 export const CATEGORIES = z.array(LABEL);
 
-/** The series of a chart. If the sender lists gaps, or has null for them, the zeros are real values. */
+/** The series of a chart. If the sender lists gaps, or sends null for them, zeros are real values. */
 export const SERIES = z.array(
   z
     .object({

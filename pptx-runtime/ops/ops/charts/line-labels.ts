@@ -15,8 +15,8 @@ interface Chart extends Pick<NewChartContent, "categories" | "series"> {
 type LabelPlaces = Pick<NewChartContent, "labelsBelow" | "labelsAtFoot">;
 
 /**
- * For each series, the points whose labels have more free space below the line than above it, which is the default; and
- * whether a line crosses the labels of columns, which are then better off at their foot.
+ * For each series, the points whose labels have more free space below the line than above it, where they usually are.
+ * Also tells whether a line crosses the labels of columns, which are then placed at the foot of the columns.
  */
 export function labelPlaces(chart: Chart): LabelPlaces {
   const below =
@@ -30,8 +30,8 @@ export function labelPlaces(chart: Chart): LabelPlaces {
 }
 
 /**
- * The places of labels after an edit of their data. Those beside changed values are placed anew, and all others stay
- * where they are, as do those of lines that have their labels elsewhere than above.
+ * The places of labels after an edit of the chart's data. Only labels beside changed values get a new place. Labels
+ * also stay if their line has them elsewhere than above.
  */
 export function editedLabelPlaces(before: ChartModel, after: ChartModel): LabelPlaces {
   const kind = writtenKind(after);
@@ -56,7 +56,7 @@ export function editedLabelPlaces(before: ChartModel, after: ChartModel): LabelP
 }
 
 /**
- * The points of lines whose labels are better off below, since those above would be crossed by their own line, or lie on
+ * The points of lines whose labels should be below, because a label above would be crossed by its own line, or cover
  * the line above or its label.
  */
 function labelsBetweenLines({ categories, series }: Chart): number[][] {
@@ -72,7 +72,7 @@ function labelsBetweenLines({ categories, series }: Chart): number[][] {
       const rises = [at - 1, at + 1].flatMap((beside) =>
         values[beside] == null ? [] : (heightOf(values[beside]) - height) * HALF_WIDTH * categories.length,
       );
-      // How much the line rises towards the label within the label's width.
+      // Whether the line crosses the label on this side of its point, within the width of the label.
       const isStruck = (side: 1 | -1) => rises.some((rise) => side * rise > MARKER + LABEL / 4);
       const faults = (side: 1 | -1) => {
         const isCovered = side > 0 ? height + MARKER + LABEL > ceiling : height - MARKER - LABEL < floor;
@@ -94,7 +94,7 @@ function pointsLabelledBelow(chart: Chart, index: number): number[] {
   });
 }
 
-/** The points of a combined chart's line that lie on the labels above its columns, as do their own labels. */
+/** The points at which the line of a combined chart, or its label, covers the label above a column. */
 function crossedColumns(chart: Chart, below: readonly number[] = []): number[] {
   return pointsOverColumns(chart).flatMap(({ at, point, tops }) => {
     const [from, to] = below.includes(at)
@@ -104,7 +104,7 @@ function crossedColumns(chart: Chart, below: readonly number[] = []): number[] {
   });
 }
 
-/** The heights of a combined chart's line, which is the last series, and of its columns at the same place. */
+/** The heights of a combined chart's line, which is the last series, and of the columns at the same points. */
 function pointsOverColumns({ kind, categories, series }: Chart) {
   const [line, columns] = [series.at(-1), series.slice(0, -1)];
   if (!line || kind !== "comboBarLine" || columns.length === 0) return [];

@@ -17,7 +17,7 @@ export const NEAR_NEUTRAL_CHROMA = 20;
 /** The minimum `colorDistance` between two marks. Lower values are only used if there are too many marks. */
 export const MARK_DISTANCES = [150, 90, 60, 0];
 
-/** In degrees: the greatest difference between the hues of two shades of one colour. */
+/** In degrees: the maximum difference between the hues of two shades of one colour. */
 const SAME_HUE = 10;
 const SHADE_CONTRAST = 1.35;
 

@@ -36,7 +36,7 @@ interface ChartMarks {
   readonly pointColors?: string[][];
 }
 
-/** `ownPalette` has the colours of a chart that doesn't take those of its slide. */
+/** Chooses the colours. `ownPalette` has those of a chart that doesn't use the colours of its slide. */
 export function chartMarksFor(
   opened: OpenedPptx,
   slideIndex: number,

@@ -12,12 +12,12 @@ const MIN_SHARE = 0.5;
 const TOUCH = 40;
 /** How many times as much of a picture a text must cover as its old words did before its frame is shortened. */
 const MUCH_MORE = 1.5;
-/** In shares of the page: drawings of a template that are larger than this are backgrounds, not logos. */
+/** The maximum size of a template's logos, relative to the page. Larger drawings are backgrounds. */
 const LOGO = 0.25;
 /** If a picture is behind at least this share of a text's frame, it is the text's background. */
 const GROUND_SHARE = 0.5;
 
-/** The ops that shorten the frames. `texts` aren't rotated, and have shrunk as far as their frames ask for. */
+/** The ops that shorten the frames. `texts` aren't rotated, and have already shrunk if they shrink to fit. */
 export function besidePicturesOps(
   texts: readonly FittingText[],
   slide: RenderSlide,

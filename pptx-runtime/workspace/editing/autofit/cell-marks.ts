@@ -10,26 +10,26 @@ const SLACK_PX = 4;
 /** A mark that fills this share of its cells is as large as these, like a frame around a row. */
 const FILLS = 0.8;
 
-/** From where to where something reaches across or down the page. */
+/** The horizontal or vertical extent of an element or a cell. */
 type Reach = readonly [from: number, to: number];
 
 /** The columns or the rows of a table before and after a change. */
 interface Axis {
   readonly old: readonly Reach[];
   readonly now: readonly Reach[];
-  /** The old one that each one continues. */
+  /** The index of the old column or row for each present one. Undefined for new ones. */
   readonly sources: readonly (number | undefined)[];
 }
 
-/** Tells whether a single cell of a table bears something. */
+/** Tells whether an element is on a single cell of a table. */
 export function isOnCell(rect: PxRect, table: TableRenderNode): boolean {
   const [across, down] = reachesOf(rect);
-  return bearers(columnsOf(table), across).length === 1 && bearers(rowsOf(table), down).length === 1;
+  return tracksBehind(columnsOf(table), across).length === 1 && tracksBehind(rowsOf(table), down).length === 1;
 }
 
 /**
- * The ops that move the marks. Those that the edit has placed are at the cells as it left them, and all others at the
- * cells before it. The marks of removed rows and columns are removed as well.
+ * The ops that move or remove the marks. Marks that the edit has placed are on the cells as they were after it, and all
+ * others on the cells as they were before. If a row or column was removed, so are its marks.
  */
 export function markOps(changed: ChangedTable, page: TablePage): OpRecord[] {
   const { slide, index, draw, drawBefore, drawSent, isSent } = page;
@@ -52,8 +52,8 @@ export function markOps(changed: ChangedTable, page: TablePage): OpRecord[] {
     if (!box || element === changed.table || (isPlaced && !isOnCell(box, sent))) return [];
     const { columns, rows } = isPlaced ? placed : kept;
     const [across, down] = reachesOf(box);
-    if (bearers(columns.old, across).length === 0 || bearers(rows.old, down).length === 0) return [];
-    const [x, y] = [followed(across, columns), followed(down, rows)];
+    if (tracksBehind(columns.old, across).length === 0 || tracksBehind(rows.old, down).length === 0) return [];
+    const [x, y] = [movedReach(across, columns), movedReach(down, rows)];
     if (!x || !y) return { op: "deleteElement", target: targetOf({ element }, index) };
     const [right, low] = [emu(x[0] - box.x), emu(y[0] - box.y)];
     const [wider, higher] = [emu(x[1] - x[0] - box.w), emu(y[1] - y[0] - box.h)];
@@ -83,8 +83,8 @@ function rowsOf({ box, gridY }: TableRenderNode): Reach[] {
   return gridY.slice(1).map((end, row) => [box.y + (gridY[row] ?? 0), box.y + end]);
 }
 
-/** The columns or rows on which something lies. None if it reaches out of the table. */
-function bearers(tracks: readonly Reach[], [from, to]: Reach): number[] {
+/** The indexes of the columns or rows on which an element is. Empty if it extends beyond the table. */
+function tracksBehind(tracks: readonly Reach[], [from, to]: Reach): number[] {
   const [first, last] = union(tracks);
   if (from < first - SLACK_PX || to > last + SLACK_PX) return [];
   const slack = Math.min(SLACK_PX, (to - from) / 4);
@@ -94,9 +94,9 @@ function bearers(tracks: readonly Reach[], [from, to]: Reach): number[] {
   });
 }
 
-/** Where a mark reaches now. Undefined if its columns or rows were removed. */
-function followed([from, to]: Reach, { old, now, sources }: Axis): Reach | undefined {
-  const borne = bearers(old, [from, to]);
+/** The new extent of a mark. Undefined if its columns or rows were removed. */
+function movedReach([from, to]: Reach, { old, now, sources }: Axis): Reach | undefined {
+  const borne = tracksBehind(old, [from, to]);
   const successors = now.filter((_, at) => borne.includes(sources[at] ?? -1));
   if (successors.length === 0) return undefined;
   const [start, end] = union(old.filter((_, at) => borne.includes(at)));

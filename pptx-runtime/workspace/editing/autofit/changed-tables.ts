@@ -29,7 +29,10 @@ export interface TablePage {
   readonly isSent: (element: SlideElement) => boolean;
 }
 
-/** The tables of a slide that have changed, but not their place. One that runs from the right keeps its right edge. */
+/**
+ * The tables of a slide that have changed, but weren't moved. A table that is written from right to left keeps its
+ * right edge.
+ */
 export function changedTables({ elements }: SlideModel, previous: SlideModel): ChangedTable[] {
   const versionBefore = earlierVersions(previous.elements);
   return elements.flatMap((table) => {
@@ -45,12 +48,12 @@ export function tableNode({ nodes }: RenderSlide, { id }: TableElement): TableRe
   return nodes.find((node): node is TableRenderNode => node.type === "table" && node.sourceId === id);
 }
 
-/** The old column that each one continues. Undefined for a new one. */
+/** The index of the old column for each present one. Undefined for new columns. */
 export function columnSources({ table, before }: ChangedTable): (number | undefined)[] {
   return sourcesOf(columnTexts(before), columnTexts(table));
 }
 
-/** The old row that each one continues. Undefined for a new one. */
+/** The index of the old row for each present one. Undefined for new rows. */
 export function rowSources({ table, before }: ChangedTable): (number | undefined)[] {
   return sourcesOf(before.rows.map(textOf), table.rows.map(textOf));
 }

@@ -1,6 +1,6 @@
 /**
- * Shares the width of a table among its columns after some were added or removed. The table stays as wide as it was, and
- * text that was on one line stays there.
+ * Divides the width of a table among its columns after some were added or removed. The table keeps its width, and text
+ * on a single line stays there.
  */
 import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import { unwrappedLines } from "../../../analysis/index.ts";

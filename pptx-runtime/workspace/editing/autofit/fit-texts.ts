@@ -1,7 +1,6 @@
 /**
- * Fits texts in the revision of the edit that made them too tall. A frame that resizes with its text grows, and a text
- * that shrinks to fit gets its new scale. Other programs show the text at the scale in the file until somebody types in
- * it.
+ * Fits texts as part of the edit that made them too high. A frame that resizes with its text grows, and a text that
+ * shrinks to fit gets its new scale, because other programs use the scale in the file until somebody edits the text.
  */
 import { isDeepStrictEqual } from "node:util";
 import { presetTextMargins } from "../../../../ooxml/drawing/portable.ts";
@@ -72,10 +71,10 @@ interface ChangedSlide {
   readonly drawBefore: (() => RenderSlide) | undefined;
 }
 
-/** Gives the ops that fit some texts of a slide. */
+/** Returns the ops that fit some texts of a slide. */
 type Step = (changed: ChangedSlide) => OpRecord[];
 
-/** Draws each version of a slide only once, although several steps look at it. */
+/** Draws each version of a slide only once, although several steps need it. */
 function drawingOnce(render: SlideRenderer): SlideRenderer {
   const drawn = new Map<SlideModel, ReturnType<SlideRenderer>>();
   return (opened, slide, slideNo) => getOrCreate(drawn, slide, () => render(opened, slide, slideNo));
@@ -117,14 +116,14 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     return records.length > 0;
   }
 
-  // A new theme may lay out all texts anew, but writes none.
+  // A new theme may change the layout of all texts, but doesn't change their words.
   const isRestyled = sharedContentDiffers(edited, base);
   // A person who types sees where lines end and whether a list has bullets. An agent doesn't, so its texts are fitted
   // further.
   const isByAgent = !isByHand && !isRestyled;
   if (isByAgent) {
     take(fitAgentTexts);
-    // In its new frame, the text may be too long again.
+    // In its new frame, a text may be too long again.
     if (take(keepClear)) take(keepClear);
     if (take(partFromPictures)) take(keepClear);
     take(keepWordsWhole);
@@ -152,7 +151,7 @@ const forReworded =
     return drawBefore && reworded.length > 0 ? opsOf(reworded, { ...changed, drawBefore }) : [];
   };
 
-/** Moves the panels behind single paragraphs along with these. */
+/** Moves the panels behind single paragraphs together with them. */
 const keepPanels = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const upright = reworded.filter(isUpright);
   return upright.length > 0 && mayHavePanels(slide) ? panelOps(upright, slide, index, draw(), drawBefore()) : [];
@@ -174,7 +173,7 @@ const partFromPictures = forReworded((reworded, { slide, index, draw, drawBefore
   return besidePicturesOps(upright, draw(withoutShrinkage(slide, upright)), index, drawBefore);
 });
 
-/** Makes room for new words, or shrinks them, so that they cover nothing that the old words left free. */
+/** Makes room for new words, or makes them smaller, so that they don't cover anything that the old words left free. */
 const keepClear = forReworded((reworded, { slide, index, draw, drawBefore }) => {
   const wrapped = reworded.filter(wraps);
   return wrapped.length > 0 ? rewordedOps(wrapped, slide, index, draw, drawBefore) : [];
@@ -186,7 +185,7 @@ function fitColumnWidths({ slide, index, previous, draw, drawBefore }: ChangedSl
   return drawBefore && tables.length > 0 ? columnWidthOps(tables, index, draw(), drawBefore()) : [];
 }
 
-/** Fits changed tables, and what is around and on them. */
+/** Fits changed tables, and the elements around and on them. */
 function fitTables(
   { slide, index, earlier, previous, sent, draw, drawBefore, drawSent }: ChangedSlide,
   opsOf: (changed: ChangedTable, page: TablePage) => OpRecord[],
@@ -332,7 +331,10 @@ function grownPlace(
   return { ...offset, cx, x: isOneOf(text?.vert, RUNS_RIGHT) ? offset.x : offset.x + offset.cx - cx };
 }
 
-/** The extent at which a shape holds its text. The part that an outline such as an ellipse keeps free grows with it. */
+/**
+ * The extent at which a shape has enough room for its text. The part that the outline keeps free, such as that of an
+ * ellipse, grows with it.
+ */
 function grownExtent(present: number, needed: number, keptFree: (extent: number) => number): number | undefined {
   if (needed <= present + TOLERANCE_PX) return undefined;
   const own = needed - keptFree(present);

@@ -23,10 +23,10 @@ export interface FittingText {
   readonly element: ShapeElement;
   /** The groups around the element, outermost first. */
   readonly groups: readonly GroupElement[];
-  /** The element existed before the edit, with text of another layout. */
+  /** Whether the element existed before the edit, but the layout of its text was different. */
   readonly textChanged: boolean;
   readonly isNew: boolean;
-  /** The element existed before the edit, in another size or in a group of another scale. */
+  /** Whether the element existed before the edit, but in another size or in a group with another scale. */
   readonly isResized: boolean;
   /** The element before the edit, if it existed. */
   readonly before: ShapeElement | undefined;
@@ -61,7 +61,7 @@ export function isUpright(fitting: FittingText): boolean {
   return isSquare(fitting) && fitting.element.transform.rot === 0;
 }
 
-/** An element as far as an op needs to know it. */
+/** The fields of an element that are needed for an op. */
 interface Placed<Element = SlideElement> {
   readonly element: Element;
   readonly groups?: readonly GroupElement[];
@@ -127,7 +127,7 @@ export function textsBeside({ elements }: SlideModel, changed: readonly FittingT
 interface Surrounding {
   readonly groups: readonly GroupElement[];
   readonly groupChanged: boolean;
-  /** One of the groups shows its children at another scale than before the edit. */
+  /** Whether one of the groups shows its children at another scale than before the edit. */
   readonly isRescaled: boolean;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Finds room for tables that have grown. First they take the free space below them. Then what is there moves down as far
- * as the page has room, and only then their rows become lower.
+ * Makes room for tables that have grown. First, they use the free space below them. Then the elements below move down
+ * as far as possible. Only after that, the rows become lower.
  */
 import { clamp, EMU_PER_PX, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import { bottomOf, rightOf } from "../../../analysis/index.ts";
@@ -26,20 +26,20 @@ const MARGIN = 0.03;
 const FIXTURE_PAGES = 2;
 const TOLERANCE_PX = 2;
 
-/** Elements below a table that are level with each other. */
+/** Elements below a table that are beside each other. */
 interface Band {
   readonly top: number;
   readonly bottom: number;
   readonly elements: readonly SlideElement[];
   readonly isFixed: boolean;
-  /** The edit has placed them, and their gap to the table is meant. */
+  /** Whether the edit has placed these elements. Their distance from the table is then intentional. */
   readonly isSent: boolean;
 }
 
 export function roomOps({ table, before }: ChangedTable, page: TablePage): OpRecord[] {
   const drawn = page.draw();
   const [now, earlier] = [tableNode(drawn, table), tableNode(page.drawBefore(), before)];
-  // Heights that the edit has set are meant.
+  // If the edit has set the heights, they are intentional.
   const isResized =
     table.rowHeights.length === before.rowHeights.length && sumOf(table.rowHeights) !== sumOf(before.rowHeights);
   if (!now || !earlier || isResized) return [];
@@ -50,10 +50,10 @@ export function roomOps({ table, before }: ChangedTable, page: TablePage): OpRec
   const end = earlier.box.y + oldHeight;
   const bands = bandsBelow(table, { ...earlier.box, h: oldHeight }, page, (rect) => isOnCell(rect, now));
   const gaps = bands.map(({ top }, at) => Math.max(0, top - (bands[at - 1]?.bottom ?? end)));
-  /** The part of the gap above a band that isn't needed. */
+  /** The part of the gap above a band that can be used. */
   const spare = (at: number, share: number) =>
     Math.max(0, (gaps[at] ?? 0) - (bands[at]?.isSent ? 0 : share * drawn.heightPx));
-  /** How far each band can move down. */
+  /** The distance by which each band can move down. */
   const rooms = bands.map(() => 0);
   for (const at of [...bands.keys()].reverse())
     if (!bands[at]?.isFixed) rooms[at] = spare(at + 1, GAP.least) + (rooms[at + 1] ?? 0);
@@ -70,7 +70,10 @@ export function roomOps({ table, before }: ChangedTable, page: TablePage): OpRec
   return [...moves, ...(height > available ? lowerRowOps(table, now.gridY, available, page) : [])];
 }
 
-/** What is below a table, from top to bottom. The last band is the page's foot, or the end of the panel that holds it. */
+/**
+ * The elements below a table, from top to bottom. The last band is the bottom margin of the page, or the end of the
+ * panel that contains the table.
+ */
 function bandsBelow(table: TableElement, area: PxRect, page: TablePage, isMark: (rect: PxRect) => boolean): Band[] {
   const drawn = page.draw();
   const end = bottomOf(area);
@@ -114,7 +117,7 @@ function bandsBelow(table: TableElement, area: PxRect, page: TablePage, isMark: 
   return [...bands, { top: foot, bottom: foot, elements: [], isFixed: true, isSent: false }];
 }
 
-/** What is painted of a node: of a plain text only its lines. */
+/** The visible area of a node. For plain text, these are only its lines. */
 function seenRect(node: RenderNode): PxRect | undefined {
   const isPlain = isShapeNode(node) && node.fill.kind === "none" && !node.stroke;
   return isPlain && node.text ? textFrameBounds(node) : node.box;

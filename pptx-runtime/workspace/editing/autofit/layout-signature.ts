@@ -56,7 +56,7 @@ function paragraphSignature(paragraph: ParagraphModel): unknown[] {
   return [valuesOf(paragraph, PARAGRAPH_FIELDS), bullet && valuesOf(bullet, BULLET_FIELDS), mergedRuns(runs)];
 }
 
-/** Splitting a run, as colouring a word does, changes nothing in the layout. */
+/** Runs with the same layout are merged, since colouring a word splits its run without changing the layout. */
 function mergedRuns(runs: readonly RunModel[]): unknown[] {
   const merged: { text: string; metrics: unknown[] }[] = [];
   for (const run of runs) {

@@ -1,4 +1,6 @@
-/** Widens the frame of a text that doesn't wrap, as far as there is free room. A longer line wraps there. */
+/**
+ * Widens the frame of a text that doesn't wrap, as far as there is free room. A line that is still too long is wrapped.
+ */
 import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import {
   rightOf,
@@ -59,8 +61,8 @@ function legible(place: Pick<PxRect, "x" | "w">, { box, text }: ShapeRenderNode,
 }
 
 /**
- * A text's frame as wide as its words need, or as there is room beside `core`, the area of the old words. Lines that
- * don't wrap may use the room at their other side, too.
+ * Widens the frame of a text as far as its words need, and as far as there is room beside `core`, the area of the old
+ * words. Lines that don't wrap may also use the room on their other side.
  */
 export function widened({ sourceId, box, text }: ShapeRenderNode, around: Surroundings, core: PxRect) {
   const { page } = around;

@@ -1,6 +1,7 @@
 /**
- * Keeps new words off whatever the old words didn't touch: elements beside and below, even thin lines, and the edge of
- * their card. A frame first grows into the free room, and then its text shrinks. Rotated frames stay as they are.
+ * Prevents new words from touching anything that the old words didn't touch: elements beside and below, even thin
+ * lines, and the edge of their card. The frame is enlarged first, if there is free room, and then the text is made
+ * smaller. Rotated frames stay as they are.
  */
 import {
   bottomOf,
@@ -35,9 +36,9 @@ interface Reworded {
   /** The area of the old words. */
   readonly core: PxRect;
   readonly overruns: boolean;
-  /** The text is shrunk already, and may find room at its full size. */
+  /** Whether the text has been shrunk, and may fit at its full size if its frame grows. */
   readonly isSmaller: boolean;
-  /** The text kept its words and was given larger type. */
+  /** Whether the text kept its words, but got larger type. */
   readonly isEnlarged: boolean;
 }
 
@@ -73,7 +74,8 @@ export function rewordedOps(
     // The text doesn't even fit in the smallest readable size.
     const fitted = shrunk && textNode(shrunk, element.id);
     if (isResizing && !isEnlarged && (!fitted || spillOf(fitted) > SPILL_PX)) return [];
-    // Boxes only grow for larger type, and only those that always do. Others would no longer be in line.
+    // Placeholders and boxes with a fill or an outline only grow for larger type, and only if they resize with their
+    // text. Others would no longer be aligned with the elements beside them.
     const isOpen = isEnlarged && (isFree || (isResizing && isSquare(fitting)));
     const mayMove = isOpen || (isSquare(fitting) && !isPainted(node) && (overruns || isSmaller));
     const place = mayMove ? heightened(text, isFree || isOpen) : node.box;
@@ -108,7 +110,7 @@ function troubled(
   const { element } = fitting;
   const [before, around] = [facing(was, old.box, old.box.rotationDeg), facing(page, node.box, node.box.rotationDeg)];
   const core = wordsBox(before, element.id) ?? old.box;
-  // Letters of another script overlap a little more in the same position.
+  // Letters of another script may overlap slightly more in the same position.
   const known = overrunBy(before, element.id, core, TOUCH / 2);
   const overruns = isSquare(fitting) && [...overrunBy(around, element.id, core)].some((id) => !known.has(id));
   const hasEnd = !isSquare(fitting) || element.placeholder !== undefined || isPainted(node);

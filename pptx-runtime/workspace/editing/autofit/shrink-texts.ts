@@ -18,19 +18,22 @@ const SCALE_STEPS = 100;
 /** Type sizes are rounded to whole points, and may be a little larger than the scale says. */
 const ROUNDING = 0.96;
 const PEER_TOLERANCE_PX = 2;
-/** The share of their width by which the frames of peers may differ, such as that on a new card from those beside it. */
+/**
+ * The maximum difference between the widths of peers, relative to these widths. A new card may differ slightly from
+ * those beside it.
+ */
 const PEER_WIDTH = 0.05;
 /** The readable font size in px. Larger text may shrink more than in other programs, instead of breaking a word. */
 const READABLE_PX = 16;
 
-/** The slide as it would be laid out if these texts shrank to fit and had no scale yet. */
+/** The slide as if these texts shrank to fit, but had no scale yet. */
 export function withoutShrinkage(slide: SlideModel, texts: readonly FittingText[]): SlideModel {
   const isAsNoted = ({ text }: ShapeElement) => text?.fontScale === undefined && !text?.shrinksOnceEdited;
   const noted = new Set(texts.flatMap(({ element }) => (isAsNoted(element) ? [] : element.id)));
   return noted.size === 0 ? slide : shrinking(slide, noted);
 }
 
-/** The slide with these texts shrunk to a scale. Without one, the layout shrinks each until it fits. */
+/** The slide with these texts at the given scale. Without a scale, the layout shrinks each text until it fits. */
 export function shrinking(slide: SlideModel, ids: ReadonlySet<string>, fontScale?: number): SlideModel {
   const shrink = (element: SlideElement): SlideElement => {
     if (element.type === "group") return { ...element, children: element.children.map(shrink) };
@@ -42,8 +45,8 @@ export function shrinking(slide: SlideModel, ids: ReadonlySet<string>, fontScale
 }
 
 /**
- * Turns shrink-to-fit on for placeholders of new pages where the template lets long words overflow. Nobody has seen
- * these texts larger.
+ * Turns on shrink-to-fit for placeholders of new pages if their template lets long words overflow. This isn't
+ * noticeable, since nobody has seen these texts in a larger size.
  */
 export function beginShrinkingOps(texts: readonly FittingText[], slide: RenderSlide, slideIndex: number): OpRecord[] {
   return texts.flatMap((fitting) => {
@@ -66,8 +69,9 @@ export function shrinkOps(texts: readonly FittingText[], slide: RenderSlide, sli
 }
 
 /**
- * Scales texts that an agent wrote so that they fit, break no word, and keep the same size as their peers. These may
- * be among the `others` on the slide. A text that was given larger type ends no smaller than it was.
+ * Scales texts that an agent wrote so that they fit, no word is broken, and peers keep the same size. Peers may also be
+ * among `others`, the remaining texts of the slide. If a text got larger type, it never becomes smaller than it was
+ * before.
  */
 export function shrinkAlikeOps(
   texts: readonly FittingText[],
@@ -147,8 +151,8 @@ function unbrokenFontScale({ w }: RenderBox, text: TextLayout): number {
 }
 
 /**
- * Tells whether two texts are peers: their frames and type have the same size, or had before new words needed more
- * room. In a row, a frame may be as high as its own words need.
+ * Tells whether two texts are peers. Their frames and type have the same size, or had the same size before new words
+ * needed more room. In a row, the height of each frame may depend on its own words.
  */
 function arePeers(a: LaidOut, b: LaidOut): boolean {
   const areAlike = (frame: Frame, other: Frame) =>
@@ -159,7 +163,7 @@ function arePeers(a: LaidOut, b: LaidOut): boolean {
   return hasPeerFrame && isNear(fullSize(a), fullSize(b));
 }
 
-/** Tells whether a text had the size of another one before the edit that changed that one. */
+/** Tells whether a text had the same size as another one before the edit. */
 function wereOfOneSize({ old }: LaidOut, other: LaidOut): boolean {
   return !other.old || (old !== undefined && isNear(firstPx(old), firstPx(other.old)));
 }

@@ -1,6 +1,6 @@
 /**
- * Keeps titles in their place, which all pages of a deck share: one that exceeds its line by a word or two gets a little
- * smaller, and so does a longer one that would leave its frame.
+ * Keeps titles in their place, which is the same on all pages of a deck. A title that exceeds its line by a word or two
+ * becomes slightly smaller, and so does a longer one that would exceed its frame.
  */
 import { sumOf } from "../../../../shared/index.ts";
 import type { SlideModel } from "../../../file/index.ts";
@@ -55,7 +55,7 @@ export function titleOps(
 }
 
 /**
- * The scale at which a title fits in its place. It gets a single line, unless it would then be smaller than `least`
+ * The scale at which a title fits into its place. It gets a single line, unless this would make it smaller than `least`
  * times its size on several lines.
  */
 function titleScale(

@@ -12,8 +12,8 @@ const STEP = 0.95;
 const MIN_SCALE = 0.5;
 
 /**
- * The ops that make columns smaller. `before` is the slide with the old words: text that overflowed then may go on
- * doing so.
+ * The ops that make columns smaller. `before` is the slide with the old words. If a text already overflowed then, it
+ * may still do so.
  */
 export function columnOps(
   texts: readonly FittingText[],
@@ -43,7 +43,7 @@ export function columnOps(
   });
 }
 
-/** How far the columns overflow their frame, and which share of them it holds. */
+/** The length by which the columns exceed their frame, and the share of them that fits into it. */
 function spillOf(node: ShapeRenderNode | undefined): { px: number; share: number } {
   const { contentWidth = 0, insets = { l: 0, r: 0 } } = node?.text ?? {};
   const room = Math.max(0, (node?.box.w ?? 0) - insets.l - insets.r);
