@@ -58,7 +58,7 @@ interface Change {
 }
 
 /** The minimum chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
-const TINTED = { chroma: 26, pale: 0.88, paleChroma: 9 };
+const TINTED = { chroma: 30, pale: 0.88, paleChroma: 9 };
 /**
  * The minimum chroma and lightness of a striking colour. In a deck without strong colours, `share` of the highest
  * chroma is sufficient.
@@ -107,7 +107,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     const [was, now] = [old[slot], colors[slot]];
     if (!was || slot === "lt1" || slot === "dk1") return true;
     if (!now) return !fixed.has(was) && !(brand && isTinted(was) && isMain(was));
-    if (!slot.startsWith("accent") || !isTinted(now)) return true;
+    if (slot === "accent1" || !slot.startsWith("accent") || !isTinted(now)) return true;
     if (!isTinted(was) || fades(was, now)) return false;
     // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
     const isMainColor = main !== undefined && colorDistance(was, main.lead) < ALIKE;
