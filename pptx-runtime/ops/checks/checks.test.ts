@@ -35,6 +35,13 @@ describe("the shape of an op", () => {
     ["addTable", { offset, rows: 1, cols: 1, rowHeights: [0] }, "rowHeights[0]", "number: 0"],
     ["addChart", { offset, series: [7] }, "series[0].values", "number: 7"],
     ["setChart", { patch: { legendPos: "top" } }, "patch.legendPos", 'string: "top"'],
+    ["setChart", { patch: { title: "T", grouping: "stacked" } }, "patch.grouping", 'unknown key "grouping"'],
+    [
+      "setChart",
+      { patch: { series: [{ values: [], color: "#C00000" }] } },
+      "patch.series[0].color",
+      'unknown key "color"',
+    ],
     ["deleteSlide", { target: { page: 0 } }, "target.page", 'unknown key "page"'],
   ])("%s %j", (op, fields, path, received) => {
     expect(JSON.parse(refusalOf(opened, on(EL.text, op, fields)) ?? "")).toMatchObject({

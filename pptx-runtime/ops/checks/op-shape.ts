@@ -4,6 +4,7 @@ import { isCjkFontFamily } from "../../file/index.ts";
 import { isFiniteNumber, isNonEmptyText, LEGEND_POSITIONS } from "../fields.ts";
 import type { OpRecord } from "../op.ts";
 import { isOpName, type OpName } from "../op-names.ts";
+import { CHART_PATCH_KEYS, SERIES_KEYS } from "../ops/charts/chart-fields.ts";
 import { OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
 import { Probe } from "./probe.ts";
 
@@ -35,7 +36,7 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
   addElement: newElement,
   addTable: newTable,
   addChart: newChart,
-  setChart: (op) => legendPos(op.at("patch").record("{series?,categories?,title?,...}")),
+  setChart: (op) => chartPatch(op.at("patch")),
 };
 
 /** The fields that only the program itself sets. Errors don't mention them. */
@@ -153,6 +154,13 @@ function newChart(op: Probe): void {
   legendPos(op);
   const isPerSeries = (list: unknown) => Array.isArray(list) && list.every((item) => Array.isArray(item ?? []));
   op.optional("pointColors")?.expect(isPerSeries, "(string|null)[][], one inner array per series");
+}
+
+function chartPatch(patch: Probe): void {
+  patch.record("{series?,categories?,title?,...}").keys(CHART_PATCH_KEYS);
+  for (const series of patch.optional("series")?.items("[{name:string,values:number[]}]") ?? [])
+    series.keys(SERIES_KEYS);
+  legendPos(patch);
 }
 
 function hasFields(value: unknown): boolean {

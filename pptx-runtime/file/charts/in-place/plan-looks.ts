@@ -2,7 +2,9 @@
 
 import { sliceSpan } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
+import type { ChartTextLook } from "../../model/index.ts";
 import { solidFillXml } from "../../patch/index.ts";
+import { isHiddenText, textDefaultsOf } from "../parse/settings.ts";
 import { patchXml, type SpanPatch, textPatches } from "../text/span-patches.ts";
 import { spans, type XmlSpanNode } from "../text/span-tree.ts";
 import { ONLY_CLASSIC_CHARTS } from "../text/targets.ts";
@@ -43,7 +45,6 @@ export interface ChartLooks {
 
 const AFTER_TITLE = ["autoTitleDeleted", "pivotFmts", "view3D", "floor", "sideWall", "backWall", "plotArea"];
 const AFTER_AXIS_TITLE = ["numFmt", "majorTickMark", "minorTickMark", "tickLblPos", "spPr", "txPr", "crossAx"];
-/** The axes whose text format is used for a new legend, the first one with a format of its own. */
 const AXES = ["c:catAx", "c:dateAx", "c:valAx"];
 const AFTER_POINTS = ["dLbls", ...AFTER_LABELS];
 /** The settings of labels that show numbers. */
@@ -89,13 +90,28 @@ export function withChartLooks(xml: string, { textColor, textFont, textEaFont, .
     ...legendPatches(chart, plotArea, looks.legendPos),
     ...roomForLegend(chart, plotArea, looks.legendPos),
     ...plots.flatMap((plot) => gapPatches(plot, gapWidthOf(looks))),
-    ...labelPatches(plots, looks.dataLabels),
+    ...labelPatches(plots, looks.dataLabels, usualTextXml(chart, plotArea)),
     ...colorPatches(plots, looks),
     ...labelColorPatches(plots, looks.labelColors),
     ...labelPlacePatches(plots, looks.labelsBelow),
     ...(looks.labelsAtFoot ? footPatches(plots) : []),
   ];
   return patchXml(xml, patches);
+}
+
+/**
+ * The text properties that new labels and a new legend take over: those of the first axis that has some and shows its
+ * text, or else of the legend. Without them, such texts would have the application's default size.
+ */
+function usualTextXml(chart: XmlSpanNode, plotArea: XmlSpanNode): string {
+  const isSeen = ({ element }: XmlSpanNode) => {
+    const text = textDefaultsOf(element);
+    return text?.int("sz") !== 0 && !isHiddenText(text);
+  };
+  const owners = [...AXES.map((axis) => plotArea.child(axis)), chart.child("c:legend")];
+  const letters = owners.flatMap((owner) => (owner && isSeen(owner) && owner.child("c:txPr")) || [])[0];
+  // The labels of an axis can be rotated, which doesn't apply to other texts.
+  return letters ? sliceSpan(letters.xml, letters).replace(/<a:bodyPr[^>]*?(\/?)>/, "<a:bodyPr$1>") : "";
 }
 
 function chartTitle(chart: XmlSpanNode, text: string | undefined): SpanPatch[] {
@@ -113,13 +129,14 @@ function titlePatches(
   text: string | undefined,
   later: readonly string[],
   isVertical: boolean,
+  look?: ChartTextLook,
 ): SpanPatch[] {
   const title = owner.child("c:title");
   if (text === undefined) return [];
   if (text === "") return removing(title);
-  if (!title) return adding(owner, titleXml(text, isVertical), later);
+  if (!title) return adding(owner, titleXml(text, isVertical, look), later);
   const runs = title.descendants("a:t");
-  return runs.length > 0 ? textPatches(runs, text) : replacing(title, titleXml(text, isVertical));
+  return runs.length > 0 ? textPatches(runs, text) : replacing(title, titleXml(text, isVertical, look));
 }
 
 /** Patches for the axes. If both have values, as in a scatter chart, the vertical one is the value axis. */
@@ -130,7 +147,9 @@ function axisPatches(plotArea: XmlSpanNode, { catAxisTitle, valAxisTitle, gridli
   const values = named ? valueAxes[0] : valueAxes.find(isUpright);
   const categories = named ?? valueAxes.find((axis) => axis !== values);
   const titled = (axis: XmlSpanNode | undefined, text: string | undefined) => {
-    if (axis) return titlePatches(axis, text, AFTER_AXIS_TITLE, isUpright(axis));
+    const size = axis?.child("c:txPr")?.descendants("a:defRPr")[0]?.attr("sz");
+    const look = size ? { sizePt: Number(size) / 100 } : undefined;
+    if (axis) return titlePatches(axis, text, AFTER_AXIS_TITLE, isUpright(axis), look);
     if (text) throw refused("The chart has no such axis.");
     return [];
   };
@@ -156,10 +175,7 @@ function legendPatches(chart: XmlSpanNode, plotArea: XmlSpanNode, place: ChartLo
     // A manual layout is the position to which the legend was dragged.
     return [...setting(legend, "legendPos", place, later), ...removing(legend.child("c:layout"))];
   }
-  const letters = AXES.flatMap((axis) => plotArea.child(axis)?.child("c:txPr") ?? [])[0];
-  // The labels of an axis can be rotated, which doesn't apply to a legend.
-  const look = letters ? sliceSpan(letters.xml, letters).replace(/<a:bodyPr[^>]*?(\/?)>/, "<a:bodyPr$1>") : "";
-  const text = chartTag("legend", settingsXml({ legendPos: place, overlay: 0 }) + look);
+  const text = chartTag("legend", settingsXml({ legendPos: place, overlay: 0 }) + usualTextXml(chart, plotArea));
   return legend ? replacing(legend, text) : [{ start: plotArea.end, end: plotArea.end, text }];
 }
 
@@ -186,8 +202,11 @@ function gapPatches(plot: XmlSpanNode, gapWidthPct: number | undefined): SpanPat
   return setting(plot, "gapWidth", gapWidthPct, ["overlap", "serLines", "gapDepth", "shape", "axId"]);
 }
 
-/** Switches labels on or off. Those that are switched off keep their format, and those that are on already stay as they are. */
-function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined): SpanPatch[] {
+/**
+ * Switches labels on or off. Those that are switched off keep their format, and those that are on already stay as they
+ * are. Labels without text properties get `textXml`.
+ */
+function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined, textXml: string): SpanPatch[] {
   if (isOn === undefined) return [];
   return plots.flatMap((plot) => {
     const series = plot.all("c:ser");
@@ -197,7 +216,7 @@ function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined):
       const dLblPos = isOn && plot.name === "c:lineChart" && !labels?.child("c:dLblPos") ? "t" : undefined;
       return settingsXml({ dLblPos, ...Object.fromEntries(SHOWN.map((name) => [name, name === content ? 1 : 0])) });
     };
-    const fresh = chartTag("dLbls", shownXml());
+    const fresh = chartTag("dLbls", isOn ? textXml : "", shownXml());
     const unlabelled = isOn && !plot.child("c:dLbls") ? series.filter((one) => !one.child("c:dLbls")) : [];
     return [
       ...[plot, ...series]
@@ -207,7 +226,8 @@ function labelPatches(plots: readonly XmlSpanNode[], isOn: boolean | undefined):
           if (!first) return replacing(labels, fresh);
           if (isOn && NUMBERS.some((name) => labels.child(name)?.attr("val") === "1")) return [];
           const single = isOn ? [] : labels.all("c:dLbl").flatMap(removing);
-          return [...single, ...replacing(first, shownXml(labels)), ...others.flatMap(removing)];
+          const letters = isOn && !labels.child("c:txPr") ? adding(labels, textXml, ["dLblPos", ...SHOWN]) : [];
+          return [...single, ...letters, ...replacing(first, shownXml(labels)), ...others.flatMap(removing)];
         }),
       ...unlabelled.flatMap((one) => adding(one, fresh, AFTER_LABELS)),
     ];

@@ -8,19 +8,19 @@ const LABEL = z.union([z.string(), z.number().transform(String)]);
 
 export const CATEGORIES = z.array(LABEL);
 
+const ONE_SERIES = z.object({
+  name: LABEL.optional(),
+  values: z.array(z.number().nullish()),
+  gaps: nullAsAbsent(z.array(z.number())),
+});
+
 /** The series of a chart. If the sender lists gaps, or sends null for them, zeros are real values. */
 export const SERIES = z.array(
-  z
-    .object({
-      name: LABEL.optional(),
-      values: z.array(z.number().nullish()),
-      gaps: nullAsAbsent(z.array(z.number())),
-    })
-    .transform(({ gaps, values, ...series }) => {
-      const missing = new Set(gaps);
-      const hasExactZeros = gaps !== undefined || values.some((value) => value === null);
-      return { ...series, values: values.map((value, at) => (missing.has(at) ? null : value)), hasExactZeros };
-    }),
+  ONE_SERIES.transform(({ gaps, values, ...series }) => {
+    const missing = new Set(gaps);
+    const hasExactZeros = gaps !== undefined || values.some((value) => value === null);
+    return { ...series, values: values.map((value, at) => (missing.has(at) ? null : value)), hasExactZeros };
+  }),
 );
 export const BAR_DIRECTION = z.enum(["bar", "col"]);
 
@@ -58,5 +58,9 @@ export const CHART_PATCH = z
     textEaFont: z.string().nullable(),
   })
   .partial();
+
+/** The fields that a change to a chart, and each series in it, may have. */
+export const CHART_PATCH_KEYS = Object.keys(CHART_PATCH.shape);
+export const SERIES_KEYS = Object.keys(ONE_SERIES.shape);
 
 export type ChartPatch = z.output<typeof CHART_PATCH>;

@@ -144,6 +144,22 @@ describe("setChart", () => {
     expect(line.series[0]?.labelLook?.place).toBe("t");
   });
 
+  it.each([
+    ["none", ""],
+    ["hidden ones", '<c:dLbls><c:dLblPos val="outEnd"/><c:showVal val="0"/></c:dLbls>'],
+  ])("writes new labels and axis titles in the size of the axes, where the chart had %s", async (_, labels) => {
+    const letters = '<c:txPr><a:bodyPr rot="-2700000"/><a:p><a:pPr><a:defRPr sz="1600"/></a:pPr></a:p></c:txPr>';
+    const invisible = letters.replace("1600", "0");
+    const written = (xml: string) =>
+      xml.replace("<c:gapWidth", `${labels}$&`).replaceAll("<c:crossAx", `${letters}$&`).replace(letters, invisible);
+    const bytes = await chartDeck(CHART, written, { dataLabels: false });
+    const { reopened } = await applyOps(bytes, setChart({ dataLabels: true, valAxisTitle: "Pages" }));
+    const { chart } = chartIn(reopened);
+    expect(chart).toMatchObject({ dataLabels: true, dataLabelPt: 16, valAxis: { title: "Pages", titleSizePt: 16 } });
+    const [shown = ""] = /<c:dLbls>.*?<\/c:dLbls>/s.exec(reopened.archive.readText(CHART) ?? "") ?? [];
+    expect(shown).toMatch(/^<c:dLbls><c:txPr><a:bodyPr\/>.*<\/c:txPr>(<c:dLblPos val="outEnd"\/>)?<c:showLegendKey/);
+  });
+
   it("moves the labels of columns to their foot once the line of a combined chart crosses them", async () => {
     const combined = (last: number) => [
       { name: "Cost", values: [4100, 4700, 5700] },
