@@ -175,6 +175,7 @@ test.each([
     [0, 3],
   ],
   ["Costs¶Sales¶Staff", "成本\n销售", [0, 1]],
+  ["$49¶per month¶5,000 pages included¶Black and white", "$1,150\nonce\nBlack and white", [0, 1, 3]],
   ["Costs rose in May¶Sales fell in June¶Staff left", "Staff left\nCosts rose in spring\nSales fell", [2, 0, 1]],
   ["1. Costs rose¶2. Sales fell¶3. Staff left", "1. Costs rose\n2. Staff left\n3. Anything else", [0, 2, 2]],
 ])("of %j, changed to %j, each line continues the one that it came of", (written, replacement, sources) => {

@@ -144,14 +144,15 @@ export function withSources(old: readonly ParagraphModel[], edited: readonly Edi
 function rewordedText(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
   const sent = edited.map(paragraphPlainText);
   const lines = sourceLines(old, sent);
-  const sources = edited.some(({ level }) => level !== undefined) ? lines : continuableLines(old, lines, sent);
+  const namesLevels = edited.some(({ level }) => level !== undefined);
+  const sources = namesLevels ? lines : continuableLines(old, lines, sent);
   const texts = sources.map(paragraphPlainText);
   const { before, after } = outerBlanks(texts, sent);
   const blank = (): EditParagraph => ({ runs: [{ text: "" }] });
   const whole = [...before.map(blank), ...edited, ...after.map(blank)];
   const continued = continuedLines(texts, whole.map(paragraphPlainText), {
     ...placesOf(old, sources),
-    newLevels: whole.map(({ level }) => level),
+    newLevels: namesLevels ? whole.map(({ level = 0 }) => level) : [],
   });
   const reworded = whole.map((line, index) => rewordedLine(sources[continued[index]?.source ?? 0]?.runs ?? [], line));
   return withSubPoints(old, joinedLines(sources, continued, reworded));

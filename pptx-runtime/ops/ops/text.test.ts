@@ -74,16 +74,21 @@ describe("setText", () => {
     ]);
   });
 
-  it("gives an added line the looks of the level that it names", async () => {
-    const sized = (level: number, sz: number, text: string) =>
-      paragraph(`<a:pPr lvl="${level}"/>${run(`<a:rPr sz="${sz}"/>`, text)}`);
-    const old = [sized(1, 2000, "one"), sized(2, 1200, "two"), sized(2, 1200, "three")];
-    const lines = ["one", "two", "three"].map((text) => ({ runs: [{ text }] }));
-    const added = (level?: number) => ({ runs: [{ text: "four" }], level });
-    const addedTo = async (level?: number) =>
-      paragraphsOf(await xmlAfter(old.join(""), setText(...lines, added(level))));
-    expect(await addedTo()).toEqual([...old, sized(2, 1200, "four")]);
-    expect(await addedTo(1)).toEqual([...old, sized(1, 2000, "four")]);
+  it.each([
+    ["of the line above, if no levels are named", 3, [undefined], [1]],
+    ["of the level that it names", 3, [0], [0]],
+    ["of a main point, if only its sub-point names a level", 3, [undefined, 1], [0, 1]],
+    ["of a main point, also in place of a sub-point", 1, [undefined, 1], [0, 1]],
+  ])("gives a new line the looks %s", async (_, kept, named, levels) => {
+    const sized = (level: number, text: string) =>
+      paragraph(`<a:pPr lvl="${level}"/>${run(`<a:rPr sz="${level ? 1200 : 2000}"/>`, text)}`);
+    const old = [sized(0, "one"), sized(1, "two"), sized(1, "three")];
+    const lines = ["one", "two", "three"].slice(0, kept).map((text) => ({ runs: [{ text }] }));
+    const added = named.map((level) => ({ runs: [{ text: "new" }], level }));
+    expect(paragraphsOf(await xmlAfter(old.join(""), setText(...lines, ...added)))).toEqual([
+      ...old.slice(0, kept),
+      ...levels.map((level) => sized(level, "new")),
+    ]);
   });
 
   it("leaves lines alone that are sent again as they are", async () => {

@@ -49,16 +49,19 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
   const newWords = lines.filter(isWritten);
   const likeness = likenessOf(oldWords, newWords);
   const { matched, stillThere, shared } = matchedLines(likeness, written.length);
+  const oldLevel = (index: number) => places.levels?.[index] ?? 0;
+  const keepsLevel = (index: number) => (places.newLevels?.[index] ?? oldLevel(index)) === oldLevel(index);
   const keepsPlaces =
-    lines.length === old.length && lines.every((line, index) => !isWritten(line) || isWritten(old[index]));
+    lines.length === old.length &&
+    lines.every((line, index) => !isWritten(line) || (isWritten(old[index]) && keepsLevel(index)));
   if (keepsPlaces) {
     const stayed = lines.flatMap((line, index) => (isWritten(line) ? written.indexOf(index) : []));
     if (sumOf(matched.map(shared)) < sumOf(stayed.map(shared)) + MOVED) return inPlace;
   }
 
   const alike = matched.map((place, line) => (shared(place, line) >= ALIKE ? place : undefined));
-  const found = stillThere.size > 0 ? withReplaced(alike) : matched;
-  const levelOf = (place: number) => places.levels?.[written[place] ?? beyond] ?? 0;
+  const found = stillThere.size > 0 ? withReplaced(alike, matched) : matched;
+  const levelOf = (place: number) => oldLevel(written[place] ?? beyond);
   const levels = written.map((_, place) => levelOf(place));
   const looks = written.map((index) => places.looks?.[index]);
   const byUsualness = (after: number, before: number) =>
@@ -89,9 +92,9 @@ export function continuedLines(old: readonly string[], lines: readonly string[],
       const spacer = old.findLastIndex((other, at) => at > (written[0] ?? 0) && at <= latest && !isWritten(other));
       return { source: Math.max(0, spacer < 0 ? latest : spacer), isAdded: true };
     }
-    const isAdded = found[next] === undefined;
-    const place = kept[next++];
-    const asNamed = isAdded ? atLevel(places.newLevels?.[index], place) : undefined;
+    const place = kept[next];
+    const asNamed = alike[next] === undefined ? atLevel(places.newLevels?.[index], place) : undefined;
+    const isAdded = found[next++] === undefined || asNamed !== undefined;
     latest = written[asNamed ?? place ?? written.length] ?? beyond;
     return { source: latest, isAdded };
   });
@@ -138,16 +141,19 @@ function matchedLines(likeness: readonly (readonly number[])[], oldCount: number
 }
 
 /**
- * Adds the lines without common words that replace as many old ones, above a line that stayed. All others are new: unlike
- * in a translation, their place says nothing.
+ * Adds the lines without common words that replace old ones, above a line that stayed. If they are more than the old
+ * ones there, all are new: unlike in a translation, their place says nothing.
  */
-function withReplaced(places: readonly (number | undefined)[]): (number | undefined)[] {
+function withReplaced(
+  places: readonly (number | undefined)[],
+  matched: readonly (number | undefined)[],
+): (number | undefined)[] {
   return places.map((place, line) => {
     if (place !== undefined) return place;
     const before = places.slice(0, line).findLastIndex((other) => other !== undefined);
     const after = places.findIndex((other, at) => at > line && other !== undefined);
-    const [start, end] = [places[before] ?? -1, places[after]];
-    return end !== undefined && end - start === after - before ? start + line - before : undefined;
+    const areReplaced = after >= 0 && !matched.slice(before + 1, after).includes(undefined);
+    return areReplaced ? matched[line] : undefined;
   });
 }
 
