@@ -64,13 +64,15 @@ export function deckCards(slides: readonly RenderSlide[], slideIndex: number): D
   let found: DeckCards = {};
   for (const [, slide] of [...slides.entries()].sort(([a], [b]) => distance(a) - distance(b))) {
     const cards = cardsOn(slide);
-    const alike = alikeAmong(cards);
+    const alike = alikeAmong(cards, ({ look }) => look);
     const models = (alike.length > 0 ? alike : cards).flatMap(({ box }) => modelOf(box, slide) ?? []);
     const ofKind = (kind: keyof DeckCards) => {
       const those = models
         .filter((model) => kindOf(model) === kind)
         .sort((a, b) => a.box.y - b.box.y || a.box.x - b.box.x);
-      return those.length > 0 ? those : undefined;
+      // One card may stand out by the colour of its strip.
+      const usual = alikeAmong(those, ({ base, strips }) => [base, ...strips].map(({ look }) => look));
+      return usual.length > 0 ? usual : those.length > 0 ? those : undefined;
     };
     const figures = ofKind("figures");
     const numbered = figures?.flatMap((model) => withoutNumber(model) ?? []) ?? [];
@@ -83,8 +85,10 @@ export function deckCards(slides: readonly RenderSlide[], slideIndex: number): D
 
 function kindOf({ base, strips }: CardModel): keyof DeckCards {
   if (figureIn(base.words) >= 0) return "figures";
-  const looks = [base, ...strips].flatMap(({ words }) => words?.looks.map(({ run }) => JSON.stringify(run)) ?? []);
-  return new Set(looks).size > 1 ? "headed" : "plain";
+  const runs = [...strips, base].flatMap(({ words }) => words?.looks.map(({ run }) => run) ?? []);
+  // A quote whose speaker is in bold below it has no heading.
+  const isHeaded = runs[0]?.bold || !runs.some(({ bold }) => bold);
+  return isHeaded && new Set(runs.map((run) => JSON.stringify(run))).size > 1 ? "headed" : "plain";
 }
 
 /** The model for a card without the number that this card has. Undefined if the number is the card's content. */

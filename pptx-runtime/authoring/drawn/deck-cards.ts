@@ -39,12 +39,12 @@ export function cardTextPx(slides: readonly RenderSlide[]): number | undefined {
 
 /** The look of most cards on the nearest page that has any. */
 export function nearestCardLook(slides: readonly RenderSlide[], slideIndex: number): CardLook | undefined {
-  return fromNearest(slides, slideIndex, (slide) => alikeAmong(cardsOn(slide))[0]?.look);
+  return fromNearest(slides, slideIndex, (slide) => alikeAmong(cardsOn(slide), ({ look }) => look)[0]?.look);
 }
 
-/** The cards of a page that look like most of them. None if each has its own look. */
-export function alikeAmong(cards: ReturnType<typeof cardsOn>) {
-  const alike = bestBy(groupBy(cards, ({ look }) => JSON.stringify(look)).values(), ({ length }) => length) ?? [];
+/** The cards that look like most of them. None if each has its own look. */
+export function alikeAmong<Card>(cards: readonly Card[], lookOf: (card: Card) => unknown): readonly Card[] {
+  const alike = bestBy(groupBy(cards, (card) => JSON.stringify(lookOf(card))).values(), ({ length }) => length) ?? [];
   return 2 * alike.length > cards.length ? alike : [];
 }
 

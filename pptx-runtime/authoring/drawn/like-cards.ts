@@ -39,7 +39,7 @@ export interface BuiltCard {
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
-  { cards: { headed, figures, plain } = {} }: PageLook,
+  { cards: { headed, figures, plain } = {} }: Pick<PageLook, "cards">,
   page: RenderSlide,
   beside: ReadonlyMap<OpRecord, CardModel> = new Map(),
 ): Map<OpRecord, BuiltCard> {
@@ -47,21 +47,22 @@ export function likeDeckCards(
   const open = [...sent.headed, ...sent.below].filter((op) => isOpen(op) && !op.stroke);
   const alike = groupBy(open, (op) => {
     const { w = 0, h = 0 } = boxOf(op) ?? {};
-    return `${Math.round(w)} ${Math.round(h)} ${hasFigure(op)} ${sent.below.includes(op)}`;
+    return `${Math.round(w)} ${Math.round(h)} ${sent.below.includes(op)}`;
   });
   const belowHeadings = [...(headed ?? []), ...(plain ?? [])].flatMap((model) => withoutHeading(model) ?? []);
   return new Map(
     [...alike.values()].flatMap((group) => {
       const isBelow = group.some((op) => sent.below.includes(op));
       const inRow = group.flatMap((op) => beside.get(op) ?? []);
-      const usual = isBelow ? belowHeadings : ((group.some(hasFigure) ? figures : undefined) ?? headed);
+      const usual = isBelow ? belowHeadings : ((group.every(hasFigure) ? figures : undefined) ?? headed);
       const own = inRow.length > 0 ? inRow : usual;
       const built = (
         models: readonly CardModel[] = [],
         build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,
       ) =>
         group.flatMap((op, at) => {
-          const model = models[at % models.length];
+          // Cards that take turns only look meant if the deck has as many.
+          const model = models[group.length > models.length ? 0 : at];
           const card = model && build(model, op);
           return card ? [[op, card] as const] : [];
         });
@@ -88,7 +89,11 @@ export function headingNotice(cards: ReadonlyMap<OpRecord, BuiltCard>): string[]
 }
 
 function hasFigure({ paragraphs }: OpRecord): boolean {
-  return Array.isArray(paragraphs) && paragraphs.some((paragraph) => isFigure(textOf([paragraph])));
+  return Array.isArray(paragraphs) && paragraphs.some(showsFigure);
+}
+
+function showsFigure(paragraph: unknown): boolean {
+  return isFigure(textOf([paragraph]));
 }
 
 /** Tells whether the agent has left the card's colour open, or has sent the deck's. */
@@ -109,7 +114,11 @@ function onGroundLike(model: CardModel, sent: OpRecord): BuiltCard | undefined {
 }
 
 /** Undefined if the text doesn't fit. */
-function builtLike(model: CardModel, sent: OpRecord, share: number, page: RenderSlide): BuiltCard | undefined {
+function builtLike(usual: CardModel, sent: OpRecord, share: number, page: RenderSlide): BuiltCard | undefined {
+  // A figure that a card begins with isn't the heading above the deck's figures.
+  const [first, ...others] = paragraphsOf(sent);
+  const isFigureFirst = figureIn(usual.base.words) >= 0 && showsFigure(first) && !others.some(showsFigure);
+  const model = (isFigureFirst && withoutHeading(usual)) || usual;
   const { base, strips } = model;
   const whole = boxOf(sent);
   if (!whole || !isInColor(model, sent)) return undefined;
@@ -174,7 +183,7 @@ function drawn(
  */
 function looksFor(paragraphs: readonly unknown[], words: CardWords): ParagraphLook[] | undefined {
   const { looks } = words;
-  const [at, sentAt] = [figureIn(words), paragraphs.findIndex((each) => isFigure(textOf([each])))];
+  const [at, sentAt] = [figureIn(words), paragraphs.findIndex(showsFigure)];
   const others = looks.filter((_, index) => index !== at);
   const nth = (from: readonly ParagraphLook[], index: number) => from[Math.min(index, from.length - 1)];
   const found = paragraphs.map((_, index) => {

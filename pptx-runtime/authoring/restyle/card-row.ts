@@ -28,9 +28,9 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, type PageAt } from "../node-ops.ts";
 import { gridWithGap } from "./card-grid.ts";
-import { linkOps, linksIn } from "./row-links.ts";
+import { linkOps, linksIn, trunkOps } from "./row-links.ts";
 import { EVEN_PX, rowRoom } from "./row-room.ts";
-import { detectedSteps, isEvenSided, partsOf, stepOps } from "./step-row.ts";
+import { detectedSteps, isEvenSided, isMark, partsOf, stepOps } from "./step-row.ts";
 
 /** The minimum size of cards, and the area in which they are, relative to the page. */
 const CARD = { minW: 0.12, minH: 0.1, minTop: 0.12, maxBottom: 0.9 };
@@ -57,10 +57,10 @@ export function buildCardReflowOps(
   const topLevel = infos.filter(({ inGroup }) => !inGroup);
   const page = { slide, slideIndex };
   const named = cardIds.length > 0 ? namedCards(topLevel, cardIds) : undefined;
-  const grid = named?.every(isEvenSided) ? undefined : gridWithGap(topLevel, named ?? cardsOn(slide, topLevel));
+  const grid = named?.every(isMark) ? undefined : gridWithGap(topLevel, named ?? cardsOn(slide, topLevel));
   if (grid) return placingOps(page, infos, grid.cards, grid.places);
   const cards = named ?? detectedRow(slide, topLevel, content);
-  if (cards && !cards.every(isEvenSided)) return evenOps(page, infos, cards, content);
+  if (cards && !cards.every(isMark)) return evenOps(page, infos, cards, content);
   const steps = stepOps(page, topLevel, cards ?? detectedSteps(topLevel), content);
   if (!steps) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
   return steps;
@@ -87,12 +87,14 @@ function evenOps(
   cards: readonly NodeInfo[],
   content?: BlockRegion,
 ): OpRecord[] {
-  const links = linksIn(
-    infos.filter(({ inGroup }) => !inGroup),
-    cards,
-  );
+  const topLevel = infos.filter(({ inGroup }) => !inGroup);
+  const links = linksIn(topLevel, cards);
   const places = evenPlaces(page.slide, cards, links, content);
-  return [...placingOps(page, infos, cards, places), ...linkOps(page, links, cards, places)];
+  return [
+    ...placingOps(page, infos, cards, places),
+    ...linkOps(page, links, cards, places),
+    ...trunkOps(page, topLevel, cards, places),
+  ];
 }
 
 /** Tells whether a row's cards are equal and have equal gaps. */

@@ -147,6 +147,48 @@ test.each([
   expect(infos[0]!.filter(({ h }) => h === 40).map(({ x }, at) => Math.round(x - row[at]!.x))).toEqual([10, 10, 10]);
 });
 
+test.each([
+  [
+    "photographs with captions keep their proportions when one is removed",
+    [0, 800].flatMap((x, at) => [
+      picture(2 + at, [60 + x, 150, 360, 240]),
+      text(12 + at, [60 + x, 400, 360, 40], "Hall"),
+    ]),
+    [170, 750].flatMap((x) => [
+      [x, 360, 240],
+      [x, 360, 40],
+    ]),
+  ],
+  [
+    "the captions of a timeline follow when a date is added between two others",
+    [140, 440, 740, 890, 1040].flatMap((x, at) => [
+      panel(2 + at, [x - 12, 300, 24, 24], "C00000", { preset: "ellipse" }),
+      text(12 + at, [x - 100, 340, 200, 40], "Plan"),
+    ]),
+    [140, 365, 590, 815, 1040].flatMap((x) => [
+      [x - 12, 24, 24],
+      [x - 100, 200, 40],
+    ]),
+  ],
+  [
+    "the line above an organisation's boxes ends at the last one when that beside it is removed",
+    [
+      ...[60, 360, 660].map((x, at) => panel(2 + at, [x, 300, 200, 80])),
+      ...[160, 460, 760].map((x, at) => panel(12 + at, [x, 250, 0, 50])),
+      panel(20, [160, 250, 900, 0]),
+    ],
+    [
+      ...[60, 442, 824].map((x) => [x, 334, 80]),
+      ...[227, 609, 991].map((middle) => [middle, 0, 50]),
+      [227, 991 - 227, 0],
+    ],
+  ],
+])("%s", async (_, shapes, expected) => {
+  const content = { x: 0.04, y: 0.1, w: 0.92, h: 0.8 };
+  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, [], content));
+  expect(infos[0]!.map(({ x, w, h }) => [Math.round(x), Math.round(w), Math.round(h)])).toEqual(expected);
+});
+
 test("steps in two rows move up together with their texts", async () => {
   const cells = [0, 1, 2, 3, 4, 5].map((at) => [200 + 400 * (at % 3), 150 + 250 * Math.floor(at / 3)] as const);
   const steps = [0, 2, 3, 4, 5].flatMap((at) => {

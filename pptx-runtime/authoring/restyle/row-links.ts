@@ -1,4 +1,7 @@
-/** Keeps the elements that link the cards or steps of a row, such as arrows and lines, in the gaps between them. */
+/**
+ * Keeps the elements that link the cards or steps of a row in their places: arrows and short lines in the gaps between
+ * them, and a long line that spans the row, as in an organisation chart.
+ */
 import { groupBy } from "../../../shared/index.ts";
 import { bestBy, bottomOf, hasText, type NodeInfo, neighbours, rightOf, unionRect } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
@@ -42,4 +45,28 @@ export function linkOps(
     const w = isLine ? link.w + gap.w - usualGap : Math.min(link.w, gap.w);
     return moveOp(page, link, { x: gap.x + (gap.w - w) / 2, w, y: link.y + gap.y - (first?.y ?? gap.y) });
   });
+}
+
+/**
+ * Draws a line that begins or ends at the middle of a card, and reaches another one's, from the first card to the last.
+ * One of its ends may be where a card was removed.
+ */
+export function trunkOps(
+  page: PageAt,
+  topLevel: readonly NodeInfo[],
+  row: readonly NodeInfo[],
+  places: readonly PxRect[],
+): OpRecord[] {
+  const [first, last] = [places[0], places.at(-1)];
+  if (!first || !last || row.length < 2) return [];
+  const links = linksIn(topLevel, row);
+  const isAtMiddle = (x: number) => row.some((card) => Math.abs(middleOf(card) - x) <= EVEN_PX);
+  const trunks = topLevel.filter(
+    (info) =>
+      info.h <= EVEN_PX &&
+      info.w >= distanceIn(row) - EVEN_PX &&
+      !links.includes(info) &&
+      (isAtMiddle(info.x) || isAtMiddle(rightOf(info))),
+  );
+  return trunks.map((trunk) => moveOp(page, trunk, { x: middleOf(first), w: middleOf(last) - middleOf(first) }));
 }

@@ -1,6 +1,6 @@
 /**
- * Spreads steps evenly after one was removed or added. A step consists of a round or square mark, such as a circle with
- * a number or an icon, and the texts that belong to it. The marks keep their proportions.
+ * Spreads steps evenly after one was removed or added. A step is a mark, such as a circle with a number, an icon or a
+ * photograph, together with the texts that belong to it. The marks keep their proportions.
  */
 import { groupBy, maxOf } from "../../../shared/index.ts";
 import {
@@ -19,7 +19,7 @@ import type { OpRecord } from "../../ops/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { moveOp, type PageAt } from "../node-ops.ts";
 import { gridWithGap } from "./card-grid.ts";
-import { linkOps, linksIn } from "./row-links.ts";
+import { linkOps, linksIn, trunkOps } from "./row-links.ts";
 import { distanceIn, EVEN_PX, middleOf, rowRoom } from "./row-room.ts";
 
 /** The minimum distance between two marks between which a step was removed, relative to the usual distance. */
@@ -29,12 +29,17 @@ export function isEvenSided({ w, h }: PxRect): boolean {
   return Math.abs(w - h) <= EVEN_PX;
 }
 
+/** Tells whether an element is round, square or a picture, and must not be stretched. */
+export function isMark(info: NodeInfo): boolean {
+  return info.type === "picture" || isEvenSided(info);
+}
+
 /**
  * The marks of a page's steps, in one or several rows. Empty if there are none, or if there are elements between them
  * that wouldn't move with them.
  */
 export function detectedSteps(topLevel: readonly NodeInfo[]): NodeInfo[] {
-  const marks = topLevel.filter((info) => info.type !== "text" && isEvenSided(info));
+  const marks = topLevel.filter((info) => info.type !== "text" && isMark(info));
   // An icon in a circle is a part of the mark.
   const outer = marks.filter(
     (mark) => !marks.some((other) => areaOf(other) > areaOf(mark) && centreInside(mark, other)),
@@ -104,7 +109,7 @@ function spreadingOps(
   const next = marks.length > 1 ? (room.w - w - 2 * inset) / (marks.length - 1) : distance;
   const placeOf = (part: NodeInfo, mark: NodeInfo, at: number) => {
     const width = Math.min(part.w, next);
-    const height = isEvenSided(part) ? width : part.h;
+    const height = part.h * (isMark(part) ? Math.min(1, next / part.w) : 1);
     const offset = (middleOf(part) - middleOf(mark)) * Math.min(1, next / distance);
     const x = room.x + before + inset + at * next + offset - width / 2;
     return { x, y: part.y + (part.h - height) / 2, w: width, h: height };
@@ -113,6 +118,7 @@ function spreadingOps(
   return [
     ...marks.flatMap((mark, at) => (steps[at] ?? []).map((part) => moveOp(page, part, placeOf(part, mark, at)))),
     ...linkOps(page, linksIn(topLevel, marks), marks, places),
+    ...trunkOps(page, topLevel, marks, places),
   ];
 }
 
@@ -122,11 +128,16 @@ function spreadingOps(
  */
 export function partsOf(topLevel: readonly NodeInfo[], marks: readonly NodeInfo[]): NodeInfo[][] {
   const distance = distanceIn(marks);
+  // A mark that was added between two others is nearer to them than their texts are wide.
+  const widest = maxOf(
+    neighbours(marks).map(([mark, next]) => middleOf(next) - middleOf(mark)),
+    distance,
+  );
   const near = marks.map((mark) =>
     topLevel.filter(
       (info) =>
         !marks.includes(info) &&
-        info.w <= distance + EVEN_PX &&
+        info.w <= widest + EVEN_PX &&
         Math.abs(middleOf(info) - middleOf(mark)) < distance / 2 - EVEN_PX,
     ),
   );

@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { type Look, pageOf, text } from "../../analysis/testing/pages.ts";
+import { deckCards } from "./card-models.ts";
+import { likeDeckCards } from "./like-cards.ts";
+
+type Line = readonly [string, Look];
+
+/** Cards side by side, each with a heading on a strip of its own colour. */
+const cardsWith = (lines: readonly Line[], strips: readonly string[]) =>
+  strips.flatMap((fill, at) => [
+    text(2 + at, [60 + 400 * at, 150, 360, 60], "Model", { fill }).replace(' txBox="1"', ""),
+    text(12 + at, [60 + 400 * at, 210, 360, 300], lines, { fill: "F5F5F5" }),
+  ]);
+const PRICE: readonly Line[] = [
+  ["$49", { px: 48, color: "C00000" }],
+  ["per month and printer", { px: 16 }],
+];
+const POINT: readonly Line[] = [["Sales rose in all regions", { px: 18 }]];
+
+test.each([
+  ["a figure with a label, like prices", PRICE, ["1F4E79", "C00000"], ["4 hours", "for a repair"], [48, 16], []],
+  ["headings, like two of different colours", POINT, ["7F7F7F", "C00000"], ["Start", "We install"], [18], ["#7F7F7F"]],
+  ["headings, like most others", POINT, ["7F7F7F", "C00000", "7F7F7F"], ["Start", "We install"], [18], ["#7F7F7F"]],
+])("new cards have one look: %s", async (_, lines, colors, words, sizes, strips) => {
+  const page = await pageOf(cardsWith(lines, colors));
+  const ops = [0, 1, 2].map((at) => ({
+    ...{ op: "addElement", kind: "rect", offset: { x: 60 + 400 * at, y: 150, cx: 360, cy: 240 } },
+    paragraphs: words.map((each) => ({ runs: [{ text: each }] })),
+  }));
+  const built = [...likeDeckCards(ops, { cards: deckCards([page], 0) }, page).values()];
+  const looks = built.map((card) => [
+    (card.op.paragraphs as { runs: { fontSize: number }[] }[]).map(({ runs }) => runs[0]!.fontSize),
+    card.strips.map(({ fill }) => fill),
+  ]);
+  expect(looks).toEqual(Array(3).fill([sizes, strips]));
+});
