@@ -108,7 +108,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     if (!was || slot === "lt1" || slot === "dk1") return true;
     if (!now) return !fixed.has(was) && !(brand && isTinted(was) && isMain(was));
     if (slot === "accent1" || !slot.startsWith("accent") || !isTinted(now)) return true;
-    if (!isTinted(was) || fades(was, now)) return false;
+    if (!isTinted(was) || fades(was, now) || isReversed(was, now)) return false;
     // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
     const isMainColor = main !== undefined && colorDistance(was, main.lead) < ALIKE;
     return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
