@@ -87,7 +87,7 @@ function withNextRows<Page extends Sheet>(page: Page | undefined, next: Page): P
   if (!page || !table?.isBare) return next;
   const isInside = (run: Run) => cellAt(table, run) !== undefined;
   const margins = { ...page, runs: page.runs.filter((run) => !isInside(run)) };
-  const lines = linesOf(next.runs.filter((run) => !isIn(margins, run)));
+  const lines = linesOf(ownRuns(next, margins));
   const rows = nextRowsOf(table, linesOf(page.runs.filter(isInside)), lines);
   if (!rows || !areOnlyMargins(page, table, next, rows)) return next;
   const others = next.grids.filter((grid) => topOf(grid) > bottomOf(rows));
@@ -175,20 +175,25 @@ function leftOf({ xs }: Grid): number {
 /** Whether there is nothing between two tables but headers and footers. */
 function areOnlyMargins(page: Sheet, table: Grid, next: Sheet, rest: Grid): boolean {
   return (
-    page.runs.every((run) => run.baseline < bottomOf(table) + NEAR || isIn(next, run)) &&
-    next.runs.every((run) => run.baseline > topOf(rest) || isIn(page, run))
+    ownRuns(page, next).every((run) => run.baseline < bottomOf(table) + NEAR) &&
+    ownRuns(next, page).every((run) => run.baseline > topOf(rest))
   );
 }
 
-/** Whether a page has the same text at the same height. Its numbers may differ, as page numbers do. */
-function isIn({ runs }: Sheet, run: Run): boolean {
-  return runs.some(
-    (other) => Math.abs(other.baseline - run.baseline) < NEAR && withoutNumbers(other) === withoutNumbers(run),
-  );
+/**
+ * The texts of a page without its headers and footers. These are lines that the other page has at the same height. Their
+ * numbers may differ, as page numbers do. Only whole lines count, since any number in a sentence could be at the height
+ * of a number in a table.
+ */
+function ownRuns({ runs }: Sheet, other: Sheet): Run[] {
+  const others = linesOf(other.runs);
+  const isIn = (line: Line) =>
+    others.some((one) => Math.abs(one.baseline - line.baseline) < NEAR && withoutNumbers(one) === withoutNumbers(line));
+  return linesOf(runs).flatMap((line) => (isIn(line) ? [] : line.runs));
 }
 
-function withoutNumbers({ text }: Run): string {
-  return text.trim().replace(/\d+/g, "0");
+function withoutNumbers(line: Line): string {
+  return textOf([line]).replace(/\s+/g, "").replace(/\d+/g, "0");
 }
 
 function rowsOf(grid: Grid, runs: readonly Run[]): Row[] {

@@ -26,11 +26,15 @@ interface DrawnLine {
   readonly line: Line;
 }
 
+/** The lines of each cell that isn't empty. */
+export type Cells = readonly (readonly (readonly Run[])[])[];
+
 /**
- * Returns the rows. Undefined if the table wasn't drawn cell by cell. With `isKnown`, it is certain that the columns
- * are those of a table.
+ * Returns the rows. Undefined if the table wasn't drawn cell by cell. `above` are the rows of the same table on the
+ * previous page. With these, it is certain that the columns are those of a table.
  */
-export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = false): Rows | undefined {
+export function drawnRowsOf(columns: readonly Column[], size: number, above?: readonly Cells[]): Rows | undefined {
+  const isKnown = above !== undefined;
   const startOf = ({ line }: DrawnLine) => Math.min(...line.runs.map(orderOf));
   const lines = columns
     .flatMap((all, column) => all.map((line, index) => ({ column, index, line })))
@@ -56,7 +60,8 @@ export function drawnRowsOf(columns: readonly Column[], size: number, isKnown = 
     : isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
   if (!isTable || (!isKnown && (areTexts(rows) || hasTitle(rows)))) return undefined;
   const found = columns.map((column) => column.map(() => 0));
-  for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
+  for (const [row, all] of withRestApart(rows, size, above).entries())
+    for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
 }
 
@@ -68,7 +73,37 @@ function isRest(row: readonly DrawnLine[], at: number): boolean {
   return at === 1 && row.every(({ column }) => column > 0);
 }
 
-function cellsIn(row: readonly DrawnLine[]): (readonly Run[])[][] {
+/**
+ * Separates the rest of a row on the previous page from the first complete row. If only the first column continues, it
+ * is drawn as if it belonged to that row. But then its text begins above the other cells, while those of all other rows
+ * begin at the same height.
+ */
+function withRestApart(
+  rows: readonly DrawnLine[][],
+  size: number,
+  above: readonly Cells[] = [],
+): readonly (readonly DrawnLine[])[] {
+  const isLevel = (cells: Cells) => {
+    const tops = cells.map((cell) => topOf(cell.flat()));
+    return Math.max(...tops) - Math.min(...tops) < UP * size;
+  };
+  const at = rows.findIndex((row) => !isLevel(cellsIn(row)));
+  const row = rows[at];
+  const others = [...above, ...rows.slice(at + 1).map(cellsIn)];
+  // Rows in which no cell is higher than the others don't show how cells are aligned.
+  const isUneven = (cells: Cells) => new Set(cells.map(({ length }) => length)).size > 1;
+  if (!row || at > 1 || !others.every(isLevel) || !others.some(isUneven)) return rows;
+  const top = topOf(row.flatMap(({ column, line }) => (column > 0 ? line.runs : [])));
+  const isRest = ({ line }: DrawnLine) => line.baseline < top - UP * size;
+  const [rest, own] = [row.filter(isRest), row.filter((line) => !isRest(line))];
+  return own.some(({ column }) => column === 0) && isLevel(cellsIn(own)) ? rows.toSpliced(at, 1, rest, own) : rows;
+}
+
+function topOf(runs: readonly Run[]): number {
+  return Math.min(...runs.map(({ baseline }) => baseline));
+}
+
+function cellsIn(row: readonly DrawnLine[]): Cells {
   const cells = new Map<number, (readonly Run[])[]>();
   for (const { column, line } of row) getOrCreate(cells, column, () => []).push(line.runs);
   return [...cells.values()];

@@ -986,6 +986,105 @@ test("a list without ruling lines goes on row by row over pages, however little 
   ]);
 });
 
+test.each([
+  {
+    where: "in the first column, also above the last row",
+    xs: [10, 140, 200],
+    pages: [
+      [
+        ["Issue", "Due", "Risk"],
+        ["The landlord owes us\n14,200 yuan of rent", "May", "low"],
+        ["No permit", "June", "high"],
+        ["The supplier owes us", "July", "low"],
+      ],
+      [
+        ["Issue", "Due", "Risk"],
+        ["88,120 yuan", "", ""],
+        ["The builder owes us a\nnew roof", "April", "high"],
+        ["The insurer owes us", "March", "low"],
+      ],
+      [
+        ["31,007 yuan", "", ""],
+        ["The bank wants a seal\nand a form", "August", "low"],
+      ],
+    ],
+    told: [
+      "Issue | Due | Risk",
+      "The landlord owes us 14,200 yuan of rent | May | low",
+      "No permit | June | high",
+      "The supplier owes us 88,120 yuan | July | low",
+      "Issue | Due | Risk",
+      "The builder owes us a new roof | April | high",
+      "The insurer owes us 31,007 yuan | March | low",
+      "The bank wants a seal and a form | August | low",
+    ],
+  },
+  {
+    where: "in the last column, the only one that wraps, above an empty cell",
+    xs: [10, 40, 110],
+    pages: [
+      [
+        ["No.", "Amount", "Advice"],
+        ["1", "5,913.00", "Deduct from the price\n14,200 yuan"],
+        ["2", "8,049.00", ""],
+        ["3", "2,136.00", "Ask for a new lease\nby the end of May"],
+        ["4", "7,224.00", "Deduct from the price"],
+      ],
+      [
+        ["", "", "88,120 yuan"],
+        ["5", "4,588.00", ""],
+        ["6", "3,161.00", "Ask the owner for the\npermit"],
+        ["7", "5,372.00", "Have the roof mended\nbefore winter"],
+      ],
+    ],
+    told: [
+      "No. | Amount | Advice",
+      "1 | 5,913.00 | Deduct from the price 14,200 yuan",
+      "2 | 8,049.00",
+      "3 | 2,136.00 | Ask for a new lease by the end of May",
+      "4 | 7,224.00 | Deduct from the price 88,120 yuan",
+      "5 | 4,588.00",
+      "6 | 3,161.00 | Ask the owner for the permit",
+      "7 | 5,372.00 | Have the roof mended before winter",
+    ],
+  },
+  {
+    where: "at the height of a number in a sentence on the page before",
+    xs: [10, 40, 170],
+    above: [put("甲方应在", 10, 180), put("25", 53, 180), put("日内支付", 67, 180)],
+    pages: [
+      [
+        [""],
+        [""],
+        ["No.", "Issue", "File"],
+        ["1", "The lease of the hall\nends in June", "Lease\n965811"],
+        ["2", "No permit for trucks", "Permit\n552997"],
+        ["3", "None", "Permit"],
+      ],
+      [
+        ["", "", "938044"],
+        ["4", "The roof of the hall\nleaks in winter", "Repair\n184751"],
+        ["5", "Noise at night", "Permit\n974698"],
+        ["6", "Dust in the whole hall", "Repair\n789979"],
+      ],
+    ],
+    told: [
+      "甲方应在 25 日内支付",
+      "No. | Issue | File",
+      "1 | The lease of the hall ends in June | Lease 965811",
+      "2 | No permit for trucks | Permit 552997",
+      "3 | None | Permit 938044",
+      "4 | The roof of the hall leaks in winter | Repair 184751",
+      "5 | Noise at night | Permit 974698",
+      "6 | Dust in the whole hall | Repair 789979",
+    ],
+  },
+])("the rest of a row that a page's end cuts doesn't join the next row: $where", async ({ xs, above, pages, told }) => {
+  const contents = pages.map((rows, at) => [...(at === 0 ? (above ?? []) : []), ...cellsOf(rows, xs, 0, 0)].join("\n"));
+  const text = await pdfText(pdfOf(contents));
+  expect(text?.split("\n").filter((line) => line && !line.startsWith("##"))).toEqual(told);
+});
+
 test("advice that few rows have stays beside its issue, also where no cell ends with a mark", async () => {
   const issue = [
     "社保按最低基数缴纳，经测",
