@@ -95,7 +95,7 @@ test("a deck takes a brand's main colour, its greys stay grey, and what told thi
   const masters = themed({ accent1: "5B2A86", accent2: "FF8A5B" });
   const now = await restyledFills(fills, { name: "Green", colors: brand }, { masters, onOnePage: true });
   expect(now).toEqual(["#2E7D32", "#2E7D32", expect.any(String), "#F2F2F2", "#7F7F7F"]);
-  expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent2), 0);
+  expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent3), 0);
 });
 
 const GREENS = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
