@@ -1,7 +1,7 @@
 /** The tools that open and deliver a presentation. Those for editing it come from the slides editor. */
 
 import { stat } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, isAbsolute, join } from "node:path";
 import { z } from "zod";
 import type { AgentToolDef } from "../../ai-core/index.ts";
 import { unlessMissing } from "../../machine/index.ts";
@@ -101,21 +101,32 @@ export const savePresentation = defineTool({
   run: (_, { slides }) => slides.saveAsAsked(),
 });
 
-/** The fields in which these tools of the editor take a picture, for example by its address. */
-const PICTURE_INPUTS: Readonly<Record<string, string>> = {
+/** The fields in which tools of the editor take a file: by its path, and pictures also by their address. */
+const FILE_INPUTS: Readonly<Record<string, string>> = {
   insert_web_image: "url",
   replace_image: "url",
   register_asset: "source",
+  register_media: "source",
+  install_template: "source",
 };
 
 /** Wraps a tool of the slides editor. */
 export function presentationTool(definition: AgentToolDef): Tool {
+  const field = FILE_INPUTS[definition.name];
   return {
     definition,
     async run(input, context) {
-      const picture = input[PICTURE_INPUTS[definition.name] ?? ""];
-      if (typeof picture === "string") await allowWebFile(context, picture);
-      return context.slides.call(definition, input);
+      const file = field && input[field];
+      const located = field && typeof file === "string" ? { [field]: await locate(file, context) } : {};
+      return context.slides.call(definition, { ...input, ...located });
     },
   };
+}
+
+/** The editor only takes absolute paths, but models know a file by its path in the project folder. */
+async function locate(file: string, context: ToolContext): Promise<string> {
+  if ((await allowWebFile(context, file)) || file.startsWith("data:") || isAbsolute(file)) return file;
+  const real = await reach(context, file);
+  await fileStatus(context, real, file);
+  return real;
 }

@@ -150,6 +150,9 @@ export function isSpecial({ name }: AgentToolDef): boolean {
 /** Matches fields that hold a page number, a range of pages or a new position. */
 const PAGE_FIELD = /slide|page|^(to|target|afterIndex)$/i;
 
+/** How the editor's descriptions call a file's place. Models name files by their paths in the project folder. */
+const ABOUT_PLACE = /absolute ((?:\S+ )?path) inside the invocation's workspace/g;
+
 /** Tells whether a call refers to pages by their numbers, which change when the person adds, removes or moves pages. */
 export function countsPages(input: Json, field = ""): boolean {
   if (Array.isArray(input)) return input.some((item) => countsPages(item, field));
@@ -207,7 +210,7 @@ function briefValue(value: Json, isKnown: IsKnown): Json {
 
 function brief({ properties, required, description, ...rest }: JsonObject, isKnown: IsKnown): JsonObject {
   const said = sentencesOf(asText(description)).filter((text) => !ABOUT_SESSION.test(text));
-  const text = said.join(" ");
+  const text = said.join(" ").replace(ABOUT_PLACE, "existing $1 in the project folder");
   const shown: JsonObject = text && !isKnown(text) ? { description: text } : {};
   const fields = Object.entries(rest).filter(([key, value]) => !isIdle(key, value));
   const schema = { ...Object.fromEntries(fields.map(([key, value]) => [key, briefValue(value, isKnown)])), ...shown };

@@ -218,6 +218,17 @@ test("no address of a picture is told to its host unless the person agrees", asy
   expect((await outputs())[1]).toContain("The person refused this");
 });
 
+test("an attached picture is inserted by the path that the model knows", async () => {
+  const { run, projectPath, delivered } = await withEditor();
+  writeFileSync(join(projectPath, "input", "公司标志.png"), TINY_PNG);
+  const insert = (url: string): Call => ["insert_web_image", { slideIndex: 0, url }];
+  const [, missing, inserted] = await run(NEW_DECK, insert("input/公司标志.jpg"), insert("input/公司标志.png"));
+  expect(missing).toContain("input/公司标志.jpg does not exist, but there is input/公司标志.png");
+  expect(inserted).toContain('"applied": true');
+  const { archive } = await openPptx(readFileSync((await delivered())[0]?.paths[0] ?? ""));
+  expect([...archive.entries.keys()].filter((part) => part.startsWith("ppt/media/"))).toHaveLength(1);
+});
+
 test("a poster is one page of the shape that was asked for", async () => {
   const { begin, model, outputs, delivered } = await withEditor();
   const shape: Call = ["apply_ops", { ops: [{ op: "setSlideSize", cx: 720, cy: 1280 }], unit: "px" }];
