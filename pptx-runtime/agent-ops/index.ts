@@ -6,4 +6,4 @@ export { fontsNamedIn, missingFontsNotice, newFonts } from "./named-fonts.ts";
 export { normalizeOpFields } from "./op-fields.ts";
 export type { Canvas } from "./op-lengths.ts";
 export { ignoredOpFields, LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "./op-paragraphs.ts";
-export { normalizeOpUnits, type Unit } from "./op-units.ts";
+export { normalizeOpUnits, type Unit, withPixelSizes } from "./op-units.ts";

@@ -1,6 +1,6 @@
 /** Converts ops from canvas pixels to the engine's EMU and points. EMU from an agent are a mistake, and are refused. */
 
-import { isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
+import { deepCopy, EMU_PER_PT, isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { GEOMETRY_PX_ERROR, pxToPt } from "../analysis/index.ts";
 import type { OpRecord } from "../ops/index.ts";
 import { GuidedError } from "../ops/portable.ts";
@@ -41,6 +41,18 @@ export function normalizeOpUnits(
     forEachRecord(op, (record, key) => convertFontSize(record, key === "font", canvas.factor));
     return op;
   });
+}
+
+/** The ops with all letters of new texts in pixels, as their looks are compared with those of the page. */
+export function withPixelSizes(ops: readonly OpRecord[], factor: number): OpRecord[] {
+  const sized = [...deepCopy(ops)];
+  for (const { fields } of sized.flatMap((op) => runsOf(op, ""))) {
+    const { fontSizePt, fontSize } = fields;
+    if (typeof fontSizePt !== "number" || fontSize !== undefined) continue;
+    delete fields.fontSizePt;
+    fields.fontSize = (fontSizePt * EMU_PER_PT) / factor;
+  }
+  return sized;
 }
 
 /** Calls `visit` for all records in a value. `key` is the name of the field with the record. */

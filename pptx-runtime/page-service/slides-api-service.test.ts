@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { MIB } from "../../shared/index.ts";
-import type { SlidesMethod } from "../contract/index.ts";
+import type { SlidesArg, SlidesMethod } from "../contract/index.ts";
 import { buildDeck, newPackageProblems, shapeXml } from "../testing/index.ts";
 import { agent, move } from "../workspace/testing/edits.ts";
 import { refusal } from "../workspace/testing/test-workspace.ts";
@@ -196,6 +196,27 @@ test("what a model draws is planned for its slide, and it hears what is wrong wi
     const wrong = view.call("planDrawing", [{ ...table, ...fields }]);
     await expect(wrong).rejects.toMatchObject(refusal("SLIDES_API_ARGUMENT_INVALID", expect.stringContaining(told)));
   }
+});
+
+test("a list that a model adds beside others gets their bullets, and the size that it was sent with", async () => {
+  const view = await testService().open();
+  const listAt = (x: number, paragraphs: SlidesArg<"planDrawing">) => ({
+    op: "addElement",
+    target: { slide: 1 },
+    kind: "textbox",
+    offset: { x, y: 300, cx: 280, cy: 160 },
+    paragraphs,
+  });
+  const points = ["Plan", "Build"].map((text) => ({ runs: [{ text, fontSize: 24 }], bullet: "char" }));
+  for (const x of [60, 360]) {
+    const { ops } = await view.call("planDrawing", [listAt(x, points)]);
+    await view.call("applyTxn", { ops, isByModel: true });
+  }
+  const sent = ["Sell", "Learn"].map((text) => ({ runs: [{ text, fontSizePt: 20 }] }));
+  const { ops } = await view.call("planDrawing", [listAt(660, sent)]);
+  const point = { bullet: { type: "char", char: "•" }, runs: [{ fontSize: 20 }] };
+  expect(ops).toMatchObject([{ paragraphs: [point, point] }]);
+  expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
 });
 
 test("a model that names a font which this computer lacks hears of it", async () => {

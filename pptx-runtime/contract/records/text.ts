@@ -79,6 +79,14 @@ export const editParagraph = record({
 /** The whole new text of a text body. */
 export const editParagraphs = list(editParagraph);
 
+/** A bullet as in the document model. */
+const bulletLook = record({
+  type: z.enum(["char", "number", "none"]),
+  char: boundedString(32).optional(),
+  font: label.optional(),
+  color: color.optional(),
+});
+
 /**
  * The text of a new element. There is no source paragraph whose direction and indents it could keep. Pages name its
  * spacing as in an edit, and drawings that were planned for a model name it as in the document model.
@@ -86,6 +94,7 @@ export const editParagraphs = list(editParagraph);
 export const newParagraphs = list(
   editParagraph.extend({
     rtl: flag.optional(),
+    bullet: z.union([paragraphStyle.shape.bullet.unwrap(), bulletLook]).optional(),
     marL: finiteNumber.optional(),
     indent: finiteNumber.optional(),
     lineHeight: finiteNumber.optional(),
