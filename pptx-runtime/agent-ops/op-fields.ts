@@ -112,6 +112,9 @@ function mendMisplacedFields(name: string, repair: Repair): void {
       break;
     case "setTransform":
       rename(repair, "offset", "box");
+      break;
+    case "setChart":
+      indexPointColors(inner(repair, "patch"));
   }
 }
 
@@ -153,6 +156,15 @@ function gatherStroke({ fields, path, hints }: Repair): void {
   delete fields.color;
   delete fields.width;
   hints.push(`${path}.color/width → ${path}.stroke`);
+}
+
+/** Accepts the colours of points as pages are read: as a list for each series. */
+function indexPointColors({ fields, path, hints }: Repair): void {
+  const lists = fields.pointColors;
+  if (!Array.isArray(lists) || !lists.every(Array.isArray)) return;
+  const byPlace = (list: readonly unknown[]) => Object.fromEntries(list.entries());
+  fields.pointColors = byPlace(lists.map(byPlace));
+  hints.push(`${path}.pointColors: lists → records by series and point`);
 }
 
 function dropNullStroke({ fields, path, hints }: Repair): void {

@@ -45,6 +45,12 @@ test.each<[string, object, object, number]>([
     2,
   ],
   [
+    "setChart",
+    { patch: { pointColors: [["#112233", null]] } },
+    { patch: { pointColors: { 0: { 0: "#112233", 1: null } } } },
+    1,
+  ],
+  [
     "setTextBodyProps",
     { insets: { t: 3 }, bodyPr: { wrap: true } },
     { props: { wrap: true, insets: { t: emu(3) } } },

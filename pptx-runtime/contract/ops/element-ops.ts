@@ -4,6 +4,7 @@ import { connectorRef, cropRect, emuPoint, emuRect, flipAxis, stackDirection } f
 import { effects } from "../records/paint.ts";
 import {
   byteArray,
+  color,
   fileExtension,
   finiteNumber,
   flag,
@@ -75,7 +76,7 @@ export const ELEMENT_OPS = [
     offset: emuRect,
     paragraphs: newParagraphs.optional(),
     fill: canonicalFill.optional(),
-    stroke: canonicalStroke.optional(),
+    stroke: z.union([canonicalStroke, color]).optional(),
     bodyPr: newBodyProps.optional(),
     customGeometry: customGeometry.optional(),
   }),

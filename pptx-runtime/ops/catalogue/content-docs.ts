@@ -147,7 +147,7 @@ export const CONTENT_DOCS = {
   },
   setChart: {
     group: "table",
-    sig: `{patch:{kind?:"bar"|"barStacked"|"line"|"area"|"pie"|"doughnut"|"comboBarLine",barDir?,categories?,series?:[{name,values}],title?,colorScheme?,legendPos?,dataLabels?,gridlines?,catAxisTitle?,valAxisTitle?,gapWidthPct?,switchRowCol?,pointColors?,textColor?:color|null,textFont?:name|null,textEaFont?:name|null}} — ${CHART_DATA_ADVICE}; an empty axis title clears it; chart text defaults to a light color on a dark slide; the first edit of an imported chart converts it without loss`,
+    sig: `{patch:{kind?:"bar"|"barStacked"|"line"|"area"|"pie"|"doughnut"|"comboBarLine",barDir?,categories?,series?:[{name,values}],title?,colorScheme?:[color per series],legendPos?,dataLabels?,gridlines?,catAxisTitle?,valAxisTitle?,gapWidthPct?,switchRowCol?,pointColors?:[[color|null per point] per series],textColor?:color|null,textFont?:name|null,textEaFont?:name|null}} — ${CHART_DATA_ADVICE}; an empty axis title clears it; chart text defaults to a light color on a dark slide; the first edit of an imported chart converts it without loss`,
     example: { patch: { title: "Updated chart" } },
   },
   setChartText: {
