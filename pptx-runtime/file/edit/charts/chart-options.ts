@@ -103,7 +103,8 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
     patch,
   );
   const ownColors = isPie(currentKind) && !isPie(kind) ? colorsOfSlices(data) : data.seriesColors;
-  const seriesColors = patch.colorScheme ?? (ownColors.some(Boolean) ? besideAutomatic(ownColors, chart) : []);
+  const seriesColors =
+    patch.colorScheme ?? (ownColors.some(Boolean) ? besideAutomatic(ownColors, chart, grid.series.length) : []);
   const staysHorizontal =
     !patch.kind && chart.kind === "bar" && chart.barDir === "bar" && currentKind !== "comboBarLine";
   const barDir = patch.barDir ?? (staysHorizontal ? "bar" : undefined);
@@ -120,11 +121,21 @@ export function mergeChartOptions(before: ChartModel, patch: ChartEditPatch): Ne
   });
 }
 
-/** The colours of the series, where those that name none get theirs from the chart's theme. */
-function besideAutomatic(colors: readonly (string | undefined)[], { series, themePalette = [] }: ChartModel) {
-  return colors.map(
+/**
+ * The colours of the series. Those that name none get theirs from the chart's theme, and so do added ones, if possible a
+ * colour that no other series has.
+ */
+function besideAutomatic(
+  own: readonly (string | undefined)[],
+  { series, themePalette = [] }: ChartModel,
+  count: number,
+) {
+  const colors = own.map(
     (color, index) => color ?? themePalette[(series[index]?.paletteIdx ?? index) % themePalette.length],
   );
+  const unused = themePalette.filter((color) => !colors.includes(color));
+  const added = Array.from({ length: Math.max(0, count - own.length) }, (_, index) => unused[index % unused.length]);
+  return [...colors, ...added];
 }
 
 const STACKED_KINDS: readonly string[] = ["barStacked", "barPercentStacked"];

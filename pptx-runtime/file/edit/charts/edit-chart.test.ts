@@ -62,6 +62,8 @@ it.each<[Partial<NewChartSpec>, ChartEditPatch, object]>([
     { pointColors: { 0: { 0: null } }, colorScheme: [BLUE, RED] },
     { seriesColors: [BLUE, RED], pointColors: [[undefined, BLUE], undefined] },
   ],
+  // The third series gets a colour of the theme, rather than one by its position.
+  [{ seriesColors: [RED, BLUE] }, { switchRowCol: true }, { seriesColors: [RED, BLUE, "#4472C4"] }],
   [{ series: [{ values: [1, null, 3] }] }, {}, { series: [{ values: [1, 0, 3] }] }],
 ])("%j with %j", async (spec, patch, data) => {
   const { slide } = await editChart(spec, patch);
