@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { editSlide, shapeXml, slideAt } from "../../../testing/index.ts";
+import { editSlide, shapeXml, slideAt, tableXml } from "../../../testing/index.ts";
 import { parseMasterPart } from "../../slides/index.ts";
 import {
   builtinLayoutInfos,
@@ -100,6 +100,22 @@ it("resets the placeholders that have a place to go back to", async () => {
   const { slide, result } = await editSlide(shapes, ({ opened }) => [1, 2].map(() => resetSlideLayout(opened, 0)));
   expect(result[1]).toBe(result[0]);
   expect(slide.elements.map(({ transform }) => transform.offset.x)).toEqual([838200, 1, 1]);
+});
+
+it("scales the columns and rows of tables", async () => {
+  const table = tableXml(
+    [
+      ["Region", "Sales"],
+      ["North", "12"],
+    ],
+    { box: [100, 100, 600, 80] },
+  );
+  const { slide } = await editSlide(table, ({ opened }) =>
+    setSlideSize(opened, 2 * opened.deck.size.cx, opened.deck.size.cy / 2),
+  );
+  expect(slide.elements).toMatchObject([
+    { colWidths: [600, 600], rowHeights: [20, 20], transform: { offset: { x: 200, y: 50, cx: 1200, cy: 40 } } },
+  ]);
 });
 
 it("scales slides, layouts and masters once each", async () => {

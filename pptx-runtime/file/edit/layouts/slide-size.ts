@@ -1,13 +1,15 @@
 import { patchAttrs } from "../../../../ooxml/index.ts";
+import { sumOf } from "../../../../shared/index.ts";
 import { materializeSlide, patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { PRESENTATION_PATH } from "../../package/index.ts";
 import { listMasterParts, parseMasterPart } from "../../slides/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
+import { resizeTable } from "../tables/sizing.ts";
 
 /**
- * Changes the page size, rounded to whole EMU, and scales the frames on all slides, masters and layouts. Fonts, line
- * widths and the grids of tables keep their sizes. Returns false if the size is unchanged.
+ * Changes the page size, rounded to whole EMU, and scales the frames on all slides, masters and layouts, and the
+ * columns and rows of tables. Fonts and line widths keep their sizes. Returns false if the size is unchanged.
  */
 export function setSlideSize(opened: OpenedPptx, width: number, height: number): boolean {
   const { archive, deck } = opened;
@@ -33,11 +35,15 @@ export function setSlideSize(opened: OpenedPptx, width: number, height: number):
 }
 
 /** Scales all elements. Returns whether there were any with a size. */
-function scaleElements({ elements }: SlideModel, sx: number, sy: number): boolean {
-  const sized = elements.filter(({ transform: { offset } }) => offset.cx !== 0 || offset.cy !== 0);
+function scaleElements(slide: SlideModel, sx: number, sy: number): boolean {
+  const sized = slide.elements.filter(({ transform: { offset } }) => offset.cx !== 0 || offset.cy !== 0);
   for (const element of sized) {
     const { x, y, cx, cy } = element.transform.offset;
     const offset = { x: Math.round(x * sx), y: Math.round(y * sy), cx: Math.round(cx * sx), cy: Math.round(cy * sy) };
+    // A table is as large as its grid, whatever its frame says.
+    if (element.type === "table") {
+      resizeTable(slide, element.id, sumOf(element.colWidths) * sx, sumOf(element.rowHeights) * sy);
+    }
     element.transform = { ...element.transform, offset };
     element.dirtyTransform = true;
   }
