@@ -3,12 +3,10 @@ import type { Stats } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { sha256 } from "../../machine/index.ts";
 import { LruCache } from "../../shared/index.ts";
-import { documentText } from "./document-text.ts";
+import { reachesTo, type TextPart, textPart, textUpTo } from "./document-text.ts";
 import { PIECE_LENGTH } from "./text-piece.ts";
 
-export interface FileText {
-  /** Undefined for a file without text, or of a kind that can't be read. */
-  readonly text: string | undefined;
+export interface FileText extends TextPart {
   /** The hash of the file from which this text was extracted. */
   readonly sha256: string;
 }
@@ -17,17 +15,20 @@ export interface FileText {
 const cache = new LruCache<string, FileText>(4);
 const LONGEST_KEPT = 4_000_000;
 
+/** Reads a long PDF only as far as necessary to know what is at `offset`. Later calls continue from there. */
 export async function fileText(
   path: string,
   { size, mtimeMs, ino }: Pick<Stats, "size" | "mtimeMs" | "ino">,
+  offset: number,
   signal: AbortSignal,
 ): Promise<FileText> {
   const key = [path, size, mtimeMs, ino].join("\n");
   const known = cache.get(key);
-  if (known) return known;
+  if (known && reachesTo(known, offset)) return known;
   const bytes = await readFile(path, { signal });
-  const read = { text: await documentText(path, bytes, signal), sha256: sha256(bytes) };
+  const part = await textUpTo(offset, known, (rest) => textPart(path, bytes, rest, signal));
+  const read = { ...part, sha256: sha256(bytes) };
   const length = read.text?.length ?? 0;
-  if (length > PIECE_LENGTH && length <= LONGEST_KEPT) cache.set(key, read);
+  if ((read.rest || length > PIECE_LENGTH) && length <= LONGEST_KEPT) cache.set(key, read);
   return read;
 }

@@ -40,7 +40,13 @@ export function notePieceRead(
   backend: Backend,
   thread: Thread,
   path: string,
-  { content, text, offset, maxBytes }: { content: Content; text: string; offset: number; maxBytes: number },
+  {
+    content,
+    text,
+    isWhole,
+    offset,
+    maxBytes,
+  }: { content: Content; text: string; isWhole: boolean; offset: number; maxBytes: number },
 ): void {
   const files = getOrCreate(partlyRead, backend, () => new Map());
   const key = `${thread.id} ${path}`;
@@ -48,7 +54,7 @@ export function notePieceRead(
   const hash = hashOf(content);
   const readTo = before?.sha256 === hash ? before.end : 0;
   const end = offset > readTo ? readTo : Math.max(readTo, pieceEnd(text, offset, maxBytes));
-  if (end < text.length) {
+  if (end < text.length || !isWhole) {
     files.set(key, { sha256: hash, end });
     return;
   }

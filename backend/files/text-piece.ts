@@ -14,9 +14,12 @@ export function pieceEnd(text: string, offset: number, maxBytes = Number.POSITIV
   return wholeEnd(text, offset, offset + beginningOf(longest, maxBytes - NOTE_BYTES).length);
 }
 
-export function pieceOf(text: string, offset: number, maxBytes = Number.POSITIVE_INFINITY): string {
+/** `nextPage` is the first page of a long PDF that isn't in the text yet. Reading goes on there by itself. */
+export function pieceOf(text: string, offset: number, maxBytes = Number.POSITIVE_INFINITY, nextPage?: number): string {
   const end = pieceEnd(text, offset, maxBytes);
   const piece = text.slice(offset, end);
-  if (end >= text.length) return piece || `(nothing here; the file has ${text.length} characters)`;
-  return `${piece.replace(/\r?\n$/, "")}\n(${text.length} characters in all; go on with offset ${end})`;
+  if (end >= text.length && nextPage === undefined)
+    return piece || `(nothing here; the file has ${text.length} characters)`;
+  const extent = nextPage === undefined ? "in all" : `before page ${nextPage}, and more from there on`;
+  return `${piece.replace(/[\r\n]+$/, "")}\n(${text.length} characters ${extent}; go on with offset ${end})`;
 }

@@ -28,14 +28,14 @@ export const readProjectFile = defineTool({
     if (status.size > UPLOAD_MAX_BYTES) throw new Error(`${path} is larger than ${UPLOAD_MAX_BYTES / MIB} MiB`);
     const isPdf = extensionOf(real) === "pdf";
     if (isPdf && page !== undefined) return showPages(path, real, page, signal);
-    const { text, sha256 } = await fileText(real, status, signal);
+    const { text, rest, sha256 } = await fileText(real, status, offset, signal);
     if (text === undefined) {
       if (isPdf) return showPages(path, real, 1, signal);
       throw new Error(`${path} is no text, no document that can be read, and no PNG, JPEG, GIF or WebP picture`);
     }
     if (!isKnown(backend, thread, real, { sha256 })) context.unread.add(real);
-    notePieceRead(backend, thread, real, { content: { sha256 }, text, offset, maxBytes });
-    return pieceOf(text, offset, maxBytes);
+    notePieceRead(backend, thread, real, { content: { sha256 }, text, isWhole: !rest, offset, maxBytes });
+    return pieceOf(text, offset, maxBytes, rest?.nextPage);
   },
 });
 

@@ -23,7 +23,7 @@ test("the built program finds the tables of fonts that no PDF embeds, and draws 
     reader.postMessage({ reader: name, given: [Buffer.from(INVOICE), ...given] });
     return (await once(reader, "message"))[0];
   };
-  expect(await ask("pdfText")).toEqual({ result: "## Page 1\n发票" });
+  expect(await ask("pdfText")).toEqual({ result: { text: "## Page 1\n发票" } });
   expect(await ask("shownPages", 1)).toMatchObject({ result: { numbers: [1], images: [{ mime: "image/jpeg" }] } });
   await reader.terminate();
 });

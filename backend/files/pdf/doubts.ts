@@ -20,12 +20,17 @@ const STRANGE =
  */
 const MAX_STRANGE_SHARE = 0.03;
 const MAX_STRANGE = 3;
+/**
+ * Matches two different control characters side by side. They are the numbers of letters in a font, which remain if the
+ * PDF has no codes for these. A single one may be a hyphen.
+ */
+const UNCODED = /((?!\s)\p{Cc})(?!\1|\s)\p{Cc}/u;
 /** In em: the minimum width of a Chinese character. In some fonts, it is less than the font size. */
 const MIN_WIDE = 0.85;
 
 export function doubtOf(words: string, drawn: Drawn): string | undefined {
   if (drawn.hasLargePicture && drawn.isTextHidden) return "a scan; a program has recognised its text, perhaps wrongly";
-  if (isGarbled(words) || drawn.letters.some(isMistaken))
+  if (UNCODED.test(words) || isGarbled(words) || drawn.letters.some(isMistaken))
     return "letters and figures below are wrong, since this PDF doesn't say which it shows";
   if (drawn.hasLargePicture) return "has a large picture";
   if (drawn.hasChart) return "has a chart, and only the drawing says what its labels belong to";

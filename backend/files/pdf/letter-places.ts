@@ -78,23 +78,21 @@ function guessed(run: Run, widths: Widths): Place[] {
 export function wordsOf(run: Run, placesIn: PlacesIn): Run[] {
   const places = placesIn(run);
   const letters = [...run.text];
-  const words: Run[] = [];
-  for (const [at, text] of letters.entries()) {
-    const { left, right } = places[at] ?? run;
-    const last = words.at(-1);
-    if (text === " ") continue;
-    if (last && letters[at - 1] !== " ") words.splice(-1, 1, { ...last, text: last.text + text, right });
-    else words.push({ ...run, text, left, right });
-  }
-  return words;
+  const starts = letters.flatMap((letter, at) => (letter !== " " && (letters[at - 1] ?? " ") === " " ? [at] : []));
+  return starts.map((start) => {
+    const space = letters.indexOf(" ", start);
+    const end = space < 0 ? letters.length : space;
+    const [{ left }, { right }] = [places[start] ?? run, places[end - 1] ?? run];
+    return { ...run, text: letters.slice(start, end).join(""), left, right };
+  });
 }
 
 /** Splits a run at the gaps that the PDF reader took for spaces, although the file has no space there. */
 export function piecesOf(run: Run, placesIn: PlacesIn): Run[] {
   const places = placesIn(run);
-  const isWritten = (x: number) => places.some(({ right, spaceEnd }) => right === x && spaceEnd !== undefined);
+  const written = new Set(places.flatMap(({ right, spaceEnd }) => (spaceEnd === undefined ? [] : [right])));
   const words = wordsOf(run, placesIn);
-  const starts = words.flatMap((_, at) => (at === 0 || !isWritten(words[at - 1]?.right ?? 0) ? [at] : []));
+  const starts = words.flatMap((_, at) => (at === 0 || !written.has(words[at - 1]?.right ?? 0) ? [at] : []));
   return starts.flatMap((start, at) => joinedWords(words.slice(start, starts[at + 1])));
 }
 

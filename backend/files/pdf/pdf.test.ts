@@ -2,7 +2,7 @@ import { deflateSync } from "node:zlib";
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import { expect, test } from "vitest";
 import { MIB } from "../../../shared/index.ts";
-import { pdfText, shownPages } from "./index.ts";
+import { pdfText as partOf, shownPages } from "./index.ts";
 
 /** The picture of a scanned page: red and green pixels above blue and white ones. */
 const FOUR_PIXELS = "ff000000ff000000ffffffff>";
@@ -36,6 +36,8 @@ function pdfOf(pages: readonly (string | Page)[]): Buffer {
   const body = objects.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
   return Buffer.from(`%PDF-1.4\n${body}\ntrailer<</Root 1 0 R>>\n%%EOF`);
 }
+
+const pdfText = async (pdf: Buffer) => (await partOf(pdf)).text;
 
 const utf16 = (text: string) => Buffer.from(text, "utf16le").swap16().toString("hex");
 const put = (text: string, x: number, y: number, size = 10) =>
@@ -1935,14 +1937,19 @@ test("the text says when a program has recognised it, and when its letters are o
   const scan = ["q 400 0 0 200 0 0 cm /I Do Q", ...letters, amount].join("\n");
   // This letter is as wide as the Chinese bracket that it represents.
   const bracket = "BT /F 10 Tf 200 Tz 10 100 Td (\\377) Tj 100 Tz (Total 1,250) Tj ET";
-  const [, recognised, strange, compressed] =
-    (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100), bracket])))?.split(/## Page \d\n/) ?? [];
+  // Without codes, only the letters' numbers in their font are known.
+  const numbers = "BT /F 10 Tf 10 100 Td (7KH\\003VXP\\003\\024\\023\\023) Tj ET";
+  const [, recognised, strange, compressed, uncoded] =
+    (await pdfText(pdfOf([scan, put("四㧦㒟闿税电㝔醽用鰔票㹄䈢", 10, 100), bracket, numbers])))?.split(
+      /## Page \d\n/,
+    ) ?? [];
   expect(recognised).toMatch(/^\(a scan.*perhaps wrongly.*page 1\)\n付违约金按合同总价计算 ?47,850,000 ?元\n/);
   expect(strange).toMatch(/^\(letters and figures below are wrong.*page 2\)\n/);
   expect(compressed).toMatch(/^\(letters and figures below are wrong.*page 3\)\n/);
+  expect(uncoded).toMatch(/^\(letters and figures below are wrong.*page 4\)\n/);
 });
 
-test("a page with a large sheet is read in seconds, and of a file that takes too long the first pages", async () => {
+test("a page with a large sheet is read in seconds, and a file that takes too long in parts", async () => {
   const [columns, rows] = [50, 380];
   const across = Array.from({ length: rows + 1 }, (_, at) => `0 ${at / 2} m 400 ${at / 2} l S`);
   const down = Array.from({ length: columns + 1 }, (_, at) => `${at * 8} 0 m ${at * 8} 190 l S`);
@@ -1950,9 +1957,10 @@ test("a page with a large sheet is read in seconds, and of a file that takes too
     put(String(at), (at % columns) * 8 + 1, 190 - Math.ceil((at + 1) / columns) / 2 + 0.1, 0.4),
   );
   const sheet = ["q 10 0 0 10 0 0 cm", ...across, ...down, ...figures, "Q"].join("\n");
-  const text = await pdfText(pdfOf([{ content: sheet, more: "/MediaBox[0 0 4000 2000]" }, "", ""]), 0);
+  const pdf = pdfOf([{ content: sheet, more: "/MediaBox[0 0 4000 2000]" }, "", "", put("The end", 10, 100)]);
+  const { text, rest } = await partOf(pdf, undefined, 0);
   expect(text).toContain("\n50 | 51 | 52 |");
-  expect(text).toMatch(/\(2 more pages/);
+  expect((await partOf(pdf, rest)).text).toMatch(/^## Page 2\n.*\n\n## Page 3\n.*\n\n## Page 4\nThe end$/);
 });
 
 test("a map of a single endless line doesn't keep a page from being read", async () => {
@@ -1974,6 +1982,38 @@ test("what was filled in and noted is read where it stands, and a page that is t
   expect(text?.replace(/ +/g, " ")).toBe(
     "## Page 1\nName: 王小明 (Comment by Li: Check this)\n☑ At once □ In parts\n\n## Page 2\nLine 1\nLine 2",
   );
+});
+
+test("a page number and what else all pages have at their foot are no rows of the table above", async () => {
+  const rows = [...Array(7).keys()];
+  const page = (number: number) =>
+    [
+      put("Price list", 10, 188),
+      put(String(number), 380, 188),
+      ...["Article", "Price"].map((name, at) => put(name, 10 + at * 200, 172)),
+      ...rows.flatMap((row) => [
+        put(`Pump ${number}${row}`, 10, 158 - row * 14),
+        put(`${number}${row}5`, 210, 158 - row * 14),
+      ]),
+      put("Harbour Ltd", 10, 20),
+      put(`${number}/3`, 210, 20),
+      put("Prices without tax", 10, 8),
+    ].join("\n");
+  const parts = (await pdfText(pdfOf([1, 2, 3].map(page))))
+    ?.split(/\n\n(?!## )/)
+    .map((part) => part.replace(/ +/g, " "));
+  const table = (number: number) =>
+    ["Article Price", ...rows.map((row) => `Pump ${number}${row} ${number}${row}5`)].join("\n");
+  const foot = (number: number) => `Harbour Ltd ${number}/3\nPrices without tax`;
+  expect(parts).toEqual([
+    "## Page 1\nPrice list 1",
+    table(1),
+    `${foot(1)}\n\n## Page 2\nPrice list 2`,
+    table(2),
+    `${foot(2)}\n\n## Page 3\nPrice list 3`,
+    table(3),
+    foot(3),
+  ]);
 });
 
 test("any page can be looked at, a scan with those after it, and the text says which have pictures", async () => {

@@ -8,7 +8,7 @@ export interface Picture extends Box {
 }
 
 /** The height of the areas at the top and bottom of a page that may contain a letterhead, relative to the page. */
-const MARGIN_SHARE = 0.15;
+export const MARGIN_SHARE = 0.15;
 /** In points: the minimum size of a picture. Smaller ones are bullets and icons. */
 const MIN_PICTURE = { height: 12, width: 24 };
 /** In points: the maximum gap between the strips into which some programs cut a picture. */

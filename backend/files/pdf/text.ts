@@ -14,18 +14,20 @@ import { withFractions } from "./fractions.ts";
 import { type Box, boxOf, isWithin, type Matrix, matrixOf } from "./geometry.ts";
 import { withoutSpread } from "./justified.ts";
 import { type PlacesIn, placesOn } from "./letter-places.ts";
+import type { Widths } from "./letter-widths.ts";
 import { widthOf } from "./letters.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
 import { missingRules } from "./open-tables.ts";
 import { withPdf } from "./opening.ts";
 import { smallShapes, thinBoxes } from "./outlines.ts";
+import { type Edges, edgesOf, marginsOf } from "./page-margins.ts";
 import { respaced } from "./recognised.ts";
-import { type Run, writingsOf } from "./runs.ts";
+import { type Run, type Writing, writingsOf } from "./runs.ts";
 import { Letterhead, wholePictures, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
-import { gridsOf, withTables } from "./tables.ts";
+import { cellAt, type Grid, gridsOf, withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
 import { withWholeAmounts } from "./torn-figures.ts";
 import { LineEnds } from "./torn-words.ts";
@@ -33,9 +35,27 @@ import { withoutTurnedCells } from "./turned.ts";
 import { withUnderlines } from "./underlines.ts";
 import { withWholeCells } from "./wrapped-cells.ts";
 
+/** A page whose tables without ruling lines aren't found yet, since the next page shows which lines are its footer. */
+interface DrawnPage {
+  readonly view: Matrix;
+  /** All texts. `written` doesn't contain the comments and the names of pictures. */
+  readonly runs: readonly Run[];
+  readonly written: readonly Run[];
+  readonly edges: Edges;
+  readonly ruled: readonly Grid[];
+  readonly charts: readonly Box[];
+  /** The texts with other directions of reading. */
+  readonly others: readonly Writing[];
+  readonly drawn: Drawn;
+  readonly widths: Widths;
+  readonly placesIn: PlacesIn;
+}
+
 /** A page whose tables aren't converted to text yet, since their last row may continue on the next page. */
 interface ReadPage extends Sheet {
-  /** The texts with other directions of reading. */
+  readonly header: readonly Run[];
+  readonly footer: readonly Run[];
+  /** The texts with other directions of reading that aren't in a table. */
   readonly turned: readonly (readonly Run[])[];
   readonly drawn: Drawn;
   readonly placesIn: PlacesIn;
@@ -55,35 +75,58 @@ const NAME_SIZE = 10;
  * distracting.
  */
 const MAX_NAMED = 6;
-/** The maximum time for reading a PDF. Whoever requested the text gives up after a minute. */
-const MAX_MS = 40_000;
+/** The maximum time for reading a part of a long PDF. Whoever requested the text gives up after a minute. */
+const MAX_MS = 10_000;
 
-/**
- * The text of each page. Undefined if no page has any. If all pages would take too long, only the first ones are read.
- */
-export function pdfText(bytes: Uint8Array, longest = MAX_MS): Promise<string | undefined> {
+export interface PdfText {
+  /** Undefined if no page has any text. */
+  readonly text: string | undefined;
+  /** What is left, if reading all pages at once would take too long. */
+  readonly rest?: Rest;
+}
+
+/** Where to go on with a long PDF, and what its pages reveal so far. */
+export interface Rest {
+  readonly nextPage: number;
+  readonly lineEnds: Pick<LineEnds, "words" | "areSpacesWritten">;
+}
+
+/** The text of each page, or of each page in `rest`. */
+export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promise<PdfText> {
+  // The rest begins with a page that was read before, since the next one shows its footer and may go on with its last row.
+  const known = rest ? 1 : 0;
+  const first = (rest?.nextPage ?? 1) - known;
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];
     const letterhead = new Letterhead();
-    const lineEnds = new LineEnds();
+    const lineEnds = new LineEnds(rest?.lineEnds);
     const end = performance.now() + longest;
-    let open: ReadPage[] = [];
     const textIn = (page: ReadPage) => textOfPage(page, lineEnds.words);
-    const hasTime = () => performance.now() < end;
-    for (let number = 1; number <= pdf.numPages && (number === 1 || hasTime()); number++) {
-      const page = await pdf.getPage(number);
-      open.push(await readPage(page, letterhead, lineEnds));
-      page.cleanup();
-      if (isInRow(open)) continue;
+    let open: ReadPage[] = [];
+    const add = (page: DrawnPage, before: DrawnPage | undefined, after: DrawnPage | undefined) => {
+      open.push(withTablesFound(page, before, after));
+      if (isInRow(open)) return;
       open = withWholeRows(open);
       pages.push(...open.splice(0, open.length - 1).map(textIn));
+    };
+    let [before, last]: (DrawnPage | undefined)[] = [];
+    for (let number = first; number <= pdf.numPages; number++) {
+      if (pages.length > known && performance.now() > end) break;
+      const page = await pdf.getPage(number);
+      const next = await readPage(page, letterhead, lineEnds);
+      page.cleanup();
+      if (last) add(last, before, next);
+      [before, last] = [last, next];
+      if (number < pdf.numPages) continue;
+      add(next, before, undefined);
+      pages.push(...withWholeRows(open).map(textIn));
     }
-    pages.push(...withWholeRows(open).map(textIn));
-    if (pages.every(({ words }) => !words)) return undefined;
-    const texts = pages.map((page, at) => `## Page ${at + 1}\n${described(page, at + 1)}`);
-    const left = pdf.numPages - pages.length;
-    if (left > 0) texts.push(`(${left} more pages, which take too long to read: look at one with its page number)`);
-    return texts.join("\n\n");
+    if (!rest && pages.every(({ words }) => !words)) return { text: undefined };
+    const texts = pages.map((page, at) => `## Page ${first + at}\n${described(page, first + at)}`).slice(known);
+    const nextPage = first + pages.length;
+    if (nextPage > pdf.numPages) return { text: texts.join("\n\n") };
+    const { words, areSpacesWritten } = lineEnds;
+    return { text: `${texts.join("\n\n")}\n\n`, rest: { nextPage, lineEnds: { words, areSpacesWritten } } };
   });
 }
 
@@ -92,7 +135,7 @@ function described({ words, doubt }: PageText, number: number): string {
   return doubt ? `(${doubt}: look at it with page ${number})\n${words}` : words;
 }
 
-async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<ReadPage> {
+async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<DrawnPage> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const drawing = await drawingOf(page);
@@ -123,19 +166,17 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const hasManyPictures = small.length > MAX_NAMED;
   const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
 
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = page.view;
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const ruled = gridsOf([...underlined.rules, ...missingRules(underlined.rules, coloured, runs)]);
-  const grids = withBareTables(ruled, written, widths);
-  const turned = withoutTurnedCells(main.view, others, grids);
   return {
-    runs: [
-      ...withPictures([...written, ...notes.comments], [...named, ...notes.pictures]),
-      ...charts.map(nameOf),
-      ...turned.inCells,
-    ],
-    grids,
-    turned: turned.others,
-    placesIn,
+    view: main.view,
+    runs: withPictures([...written, ...notes.comments], [...named, ...notes.pictures]),
+    written,
+    edges: edgesOf(written, boxOf(main.view, x1, y1, x2, y2)),
+    ruled,
+    charts,
+    others,
     drawn: {
       letters,
       hasLargePicture: pictures.some(isLarge),
@@ -143,12 +184,39 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
       hasManyPictures,
       isTextHidden,
     },
+    widths,
+    placesIn,
   };
 }
 
-function textOfPage({ runs, grids, turned, drawn, placesIn }: ReadPage, known: ReadonlySet<string>): PageText {
+function withTablesFound(page: DrawnPage, before: DrawnPage | undefined, after: DrawnPage | undefined): ReadPage {
+  const { view, runs, written, edges, ruled, charts, others, drawn, widths, placesIn } = page;
+  const neighbours = [
+    ...(before ? [{ edges: before.edges, distance: -1 }] : []),
+    ...(after ? [{ edges: after.edges, distance: 1 }] : []),
+  ];
+  const { header, footer } = marginsOf(edges, neighbours, (run) =>
+    ruled.some((grid) => cellAt(grid, run) !== undefined),
+  );
+  const isInBody = ({ baseline }: Run) => header < baseline && baseline < footer;
+  const grids = withBareTables(ruled, written.filter(isInBody), widths);
+  const turned = withoutTurnedCells(view, others, grids);
+  return {
+    header: runs.filter(({ baseline }) => baseline <= header),
+    runs: [...runs.filter(isInBody), ...charts.map(nameOf), ...turned.inCells],
+    footer: runs.filter(({ baseline }) => baseline >= footer),
+    grids,
+    turned: turned.others,
+    drawn,
+    placesIn,
+  };
+}
+
+function textOfPage(page: ReadPage, known: ReadonlySet<string>): PageText {
+  const { header, runs, footer, grids, turned, drawn, placesIn } = page;
   const { level, upright } = withoutStacks(withWholeAmounts(withTables(runs, grids, known, placesIn)));
-  const words = [level, upright, ...turned].flatMap(partsOf).join("\n\n");
+  const body = [level, upright, ...turned].flatMap(partsOf);
+  const words = [textOf(linesOf(header)), ...body, textOf(linesOf(footer))].filter(Boolean).join("\n\n");
   return { words, doubt: doubtOf(words, drawn) };
 }
 

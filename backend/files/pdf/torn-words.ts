@@ -50,12 +50,17 @@ const MIN_WORD = 5;
 /** What the pages that were read so far reveal about the ends of lines. */
 export class LineEnds {
   /** The words and codes that occur on a single line somewhere. */
-  readonly words = new Set<string>();
+  readonly words: Set<string>;
   /**
    * Whether the program writes a space at the end of a line, as many do. If it does, a line without one ends within a
    * word.
    */
-  #areWritten = false;
+  areSpacesWritten: boolean;
+
+  constructor(known?: Pick<LineEnds, "words" | "areSpacesWritten">) {
+    this.words = new Set(known?.words);
+    this.areSpacesWritten = known?.areSpacesWritten ?? false;
+  }
 
   /**
    * Notes for each run whether a space was written after it. If the program never writes a space at the end of a line,
@@ -76,14 +81,14 @@ export class LineEnds {
         spaces.get(Math.round(baseline) + off)?.some((x) => Math.abs(x - right) < TOUCHING * size),
       );
     const ended = runs.filter(isBeforeSpace);
-    this.#areWritten ||= ended.some(
+    this.areSpacesWritten ||= ended.some(
       (run) =>
         /[\p{L}\d,.]$/u.test(run.text) &&
         !levels
           .get(Math.round(run.baseline))
           ?.some(({ left }) => run.right <= left && left < run.right + WORD_GAP * run.size),
     );
-    if (!this.#areWritten) return [...runs];
+    if (!this.areSpacesWritten) return [...runs];
     const before = new Set(ended);
     return runs.map((run) => ({ ...run, isBeforeSpace: before.has(run) }));
   }

@@ -46,8 +46,11 @@ function visualText({ kind, anchor, chart, text, paragraphs }: VisualObject): st
   const { fromRow: startRow, fromColumn: startColumn, toRow: endRow, toColumn: endColumn } = anchor;
   const place = areaAddress({ startRow, startColumn, endRow, endColumn });
   if (chart) {
-    const { title, chartTypes, series } = chart;
-    return `[Chart at ${place}${title && `: ${inOneLine(title)}`} (${chartTypes.join(", ")}); ${series.map(seriesText).join("; ")}]`;
+    const { title, chartTypes, axisTitles, series } = chart;
+    const axes = [axisTitles?.category, axisTitles?.value].flatMap((axis) => (axis ? [inOneLine(axis)] : []));
+    const name = `${title && `: ${inOneLine(title)}`} (${chartTypes.join(", ")})`;
+    const parts = [...(axes.length > 0 ? [`axes: ${axes.join(", ")}`] : []), ...series.map(seriesText)];
+    return `[Chart at ${place}${name}; ${parts.join("; ")}]`;
   }
   if (kind === "image") return `[Picture at ${place}]`;
   const words = paragraphs?.map(({ runs }) => runs.map((run) => run.text).join("")).join("\n") ?? text ?? "";

@@ -1,6 +1,9 @@
 import { utils, write } from "@e965/xlsx";
 import { expect, test } from "vitest";
+import { ANCHOR } from "../../testing/full-workbook.ts";
+import { editOf, savedAndReopened } from "../../testing/saves.ts";
 import { mainXml, onlyTable, smallWorkbook } from "../../testing/small-workbook.ts";
+import { remarksOn } from "./remarks.ts";
 import { workbookText } from "./workbook-text.ts";
 
 function book(bookType: "xlsx" | "xls"): Uint8Array {
@@ -192,4 +195,19 @@ test("embedded documents and pivot tables without stored results are named where
     "1 | 7\n[Embedded object: Package]\n[Embedded object at B3: Word.Document.12]\n\n# 透视\n[Pivot table at A3:D9: ",
   );
   expect(text).toMatch(/# 汇总\nrow \| A\n1 \| 7$/);
+});
+
+test("a chart is told with its title, its axes and the cells of its figures", async () => {
+  const series = [{ name: "Net", values: [10, 20], valuesRef: "Sheet1!$B$1:$B$2", categories: [] }];
+  const axisTitles = { category: "City", value: "Million €" };
+  const { file } = await savedAndReopened(smallWorkbook([{}]), {
+    edits: [editOf("B1", 10), editOf("B2", 20)],
+    visualAdditions: [
+      { sheetId: "sheet-1", anchor: ANCHOR, chart: { chartType: "column", title: "Sales", series, axisTitles } },
+    ],
+  });
+  const [sheet] = file.sheets;
+  expect(sheet && remarksOn(file, sheet).map(({ text }) => text)).toEqual([
+    "[Chart at B13:G21: Sales (barChart); axes: City, Million €; Net from Sheet1!B1:B2]",
+  ]);
 });
