@@ -20,6 +20,16 @@ interface Repair extends Located {
   readonly hints: string[];
 }
 
+/** The kinds of charts by the names that models use for them, in small letters. */
+const CHART_NAMES: ReadonlyMap<string, string> = new Map([
+  ...["bar", "line", "area", "pie", "doughnut", "scatter", "radar"].map((kind) => [kind, kind] as const),
+  ["column", "bar"],
+  ["columnstacked", "barStacked"],
+  ["stackedcolumn", "barStacked"],
+  ["barstacked", "barStacked"],
+  ["stackedbar", "barStacked"],
+  ["donut", "doughnut"],
+]);
 const FONT_FIELDS = ["fontFamily", "eaFont", "bold", "italic", "underline", "strike", "color"];
 const FORMAT_FIELDS = ["align", "bullet", "bulletChar", "lineSpacingPct", "spaceBeforePt", "spaceAfterPt"];
 
@@ -113,9 +123,26 @@ function mendMisplacedFields(name: string, repair: Repair): void {
     case "setTransform":
       rename(repair, "offset", "box");
       break;
+    case "addChart":
+      nameChartKind(repair);
+      break;
     case "setChart":
+      nameChartKind(inner(repair, "patch"));
       indexPointColors(inner(repair, "patch"));
   }
+}
+
+/** Accepts the names by which other programs know the kinds of charts, such as "columnClustered" and "areaChart". */
+function nameChartKind(repair: Repair): void {
+  const { fields, path, hints } = repair;
+  for (const name of ["type", "chartType", "chartKind"]) rename(repair, name, "kind");
+  const { kind } = fields;
+  if (typeof kind !== "string") return;
+  const plain = kind.toLowerCase().replace(/chart|clustered|[^a-z]/g, "");
+  const meant = CHART_NAMES.get(plain);
+  if (!meant || meant === kind) return;
+  fields.kind = meant;
+  hints.push(`${path}.kind "${kind}" → "${meant}"`);
 }
 
 function rename({ fields, path, hints }: Repair, from: string, to: string): void {

@@ -10,7 +10,9 @@ const emu = (px: number) => px * CANVAS.factor;
 const saying = (run: object, paragraph: object = {}) => [{ runs: [{ text: "a", ...run }], ...paragraph }];
 
 test.each<[string, object, object, number]>([
-  ["setFont", { size: 24, bold: true }, { font: { fontSizePt: 24, bold: true } }, 2],
+  ["setFont", { size: 24, bold: true }, { font: { fontSizePt: 24, bold: true }, keepsSteps: true }, 2],
+  ["setChart", { patch: { chartType: "columnClustered" } }, { patch: { kind: "bar" } }, 2],
+  ["addChart", { kind: "areaChart" }, { kind: "area" }, 1],
   ["setFill", { params: { color: "#112233" }, unit: "px" }, { fill: "#112233" }, 2],
   ["setStroke", { color: "#112233", width: 2 }, { stroke: { color: "#112233", widthEmu: emu(2) } }, 1],
   [

@@ -39,6 +39,8 @@ export function normalizeOpUnits(
     forEachRecord(op, refuseEmuNames);
     convertLengths(op, canvas);
     forEachRecord(op, (record, key) => convertFontSize(record, key === "font", canvas.factor));
+    // Agents only read the size of a text's largest letters.
+    if (op.op === "setFont" && isPlainRecord(op.font) && op.font.fontSizePt !== undefined) op.keepsSteps = true;
     return op;
   });
 }

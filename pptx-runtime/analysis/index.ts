@@ -6,6 +6,7 @@ export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
 export { colorBehind, isFainter, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { isSideBar } from "./audit/covered-template.ts";
+export { crowdedTextIssues } from "./audit/crowded-texts.ts";
 export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { wordRects } from "./audit/entries.ts";
@@ -18,7 +19,7 @@ export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline
 export { directionNote } from "./reading/direction.ts";
 export { hex6, solidHex6 } from "./reading/node-colors.ts";
 export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";
-export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
+export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo, roomOf } from "./reading/node-infos.ts";
 export { isMostlyBold, latinLength, layoutOf, RIGHT_TO_LEFT, unwrappedLines, wordsOf } from "./reading/node-text.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
 export { formatPhraseLeft } from "./reading/phrase-left.ts";

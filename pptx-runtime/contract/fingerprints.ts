@@ -2,5 +2,5 @@
  * The hashes of the contracts, by which a page and a main process of different builds refuse each other. They are
  * computed from the contracts' descriptions. If a contract changes, `contract.test.ts` fails and shows the new value.
  */
-export const PHASE3_PUBLIC_CONTRACT_HASH = "254444edecca9f00508f2debfb23f1694db88b29b34f175c053a5da21e3f87a1";
+export const PHASE3_PUBLIC_CONTRACT_HASH = "a23ab12fa5840502fde8a344390e6a07178ba7e3364f0ae569edd57b3357ac52";
 export const PHASE3_INTERNAL_CONTRACT_HASH = "9299ac0803809dc768eec5183f54c53d5c6ed336fb2bf140ca851c527b3cfd92";

@@ -24,7 +24,7 @@ it("turns an edit script into ops in EMU, top-level boxes first", async () => {
   expect(ops).toStrictEqual([
     { op: "setTransform", ...text, box, rotDeg: 30 },
     { op: "setTransform", ...child, absBox: box, rotDeg: 30 },
-    { op: "setFont", ...child, font: { bold: true, fontSizePt: 18 } },
+    { op: "setFont", ...child, font: { bold: true, fontSizePt: 18 }, keepsSteps: true },
     { op: "setParagraphFormat", ...child, format: { align: "center" } },
     { op: "setStroke", ...text, stroke: { color: "#000000", widthEmu: 19050 } },
   ]);

@@ -95,7 +95,7 @@ function untargetedOps(edit: ScriptEdit): OpRecord[] {
 function styleOps({ align, fontSize, ...rest }: ScriptStyle): OpRecord[] {
   const font = compact({ ...rest, fontSizePt: fontSize });
   return [
-    ...(Object.keys(font).length > 0 ? [{ op: "setFont", font }] : []),
+    ...(Object.keys(font).length > 0 ? [{ op: "setFont", font, ...(fontSize && { keepsSteps: true }) }] : []),
     ...(align ? [{ op: "setParagraphFormat", format: { align } }] : []),
   ];
 }

@@ -1,6 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { MIB } from "../../shared/index.ts";
-import type { SlidesArg, SlidesMethod } from "../contract/index.ts";
+import { collectNodeInfos, layoutOf, nodeIndex } from "../analysis/index.ts";
+import { deckOf, panel, picture, text } from "../analysis/testing/pages.ts";
+import type { SlidesMethod } from "../contract/index.ts";
 import { buildDeck, newPackageProblems, shapeXml } from "../testing/index.ts";
 import { agent, move } from "../workspace/testing/edits.ts";
 import { refusal } from "../workspace/testing/test-workspace.ts";
@@ -198,25 +200,48 @@ test("what a model draws is planned for its slide, and it hears what is wrong wi
   }
 });
 
-test("a list that a model adds beside others gets their bullets, and the size that it was sent with", async () => {
+test("a text that a model adds below another keeps the size that it names in points", async () => {
   const view = await testService().open();
-  const listAt = (x: number, paragraphs: SlidesArg<"planDrawing">) => ({
+  const textAt = (y: number, run: object) => ({
     op: "addElement",
     target: { slide: 1 },
     kind: "textbox",
-    offset: { x, y: 300, cx: 280, cy: 160 },
-    paragraphs,
+    offset: { x: 60, y, cx: 280, cy: 120 },
+    paragraphs: [{ runs: [{ text: "Plan", ...run }] }],
   });
-  const points = ["Plan", "Build"].map((text) => ({ runs: [{ text, fontSize: 24 }], bullet: "char" }));
-  for (const x of [60, 360]) {
-    const { ops } = await view.call("planDrawing", [listAt(x, points)]);
-    await view.call("applyTxn", { ops, isByModel: true });
-  }
-  const sent = ["Sell", "Learn"].map((text) => ({ runs: [{ text, fontSizePt: 20 }] }));
-  const { ops } = await view.call("planDrawing", [listAt(660, sent)]);
-  const point = { bullet: { type: "char", char: "•" }, runs: [{ fontSize: 20 }] };
-  expect(ops).toMatchObject([{ paragraphs: [point, point] }]);
-  expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
+  const [first, second] = [textAt(260, { fontSize: 24 }), textAt(400, { fontSizePt: 20 })];
+  await view.call("applyTxn", { ops: (await view.call("planDrawing", [first])).ops, isByModel: true });
+  const { ops } = await view.call("planDrawing", [second]);
+  expect(ops).toMatchObject([{ paragraphs: [{ runs: [{ fontSize: 20 }] }] }]);
+});
+
+test("a card that a model adds to a row gets what its neighbours have, and larger letters keep their steps", async () => {
+  const card = (at: number) => [
+    panel(10 + 10 * at, [60 + 300 * at, 200, 260, 200], "EEF2F7"),
+    picture(11 + 10 * at, [80 + 300 * at, 220, 50, 50]),
+    text(
+      12 + 10 * at,
+      [80 + 300 * at, 300, 220, 60],
+      [
+        ["Plan", { px: 24 }],
+        ["In May", { px: 16 }],
+      ],
+    ),
+  ];
+  const view = await testService().open(buildDeck(deckOf([[0, 1, 2].flatMap(card)])));
+  const added = {
+    ...{ op: "addElement", target: { slide: 0 }, kind: "rect", offset: { x: 960, y: 200, cx: 260, cy: 200 } },
+    paragraphs: ["Sell", "In June"].flatMap(paragraphsOf),
+  };
+  const setFont = { op: "setFont", target: { slide: 0, el: "e_12" }, font: { fontSize: 36 } };
+  const { ops } = await view.call("planDrawing", [added, setFont]);
+  const { applied, slides } = await view.call("applyTxn", { ops, isByModel: true });
+  expect(applied).toBe(true);
+  const infos = collectNodeInfos(slides![0]!);
+  expect(infos.filter(({ x, type }) => x >= 960 && type === "picture")).toMatchObject([{ x: 980, y: 220, w: 50 }]);
+  expect(infos.find(({ text }) => text === "Sell\nIn June")).toMatchObject({ x: 980, fontSizePx: 24 });
+  const sizes = layoutOf(nodeIndex(slides![0]!).get("e_12"))!.lines.map(({ runs }) => Math.round(runs[0]!.fontSizePx));
+  expect(sizes).toEqual([36, 24]);
 });
 
 test("a model that names a font which this computer lacks hears of it", async () => {

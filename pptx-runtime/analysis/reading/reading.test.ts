@@ -39,7 +39,7 @@ e_7 | group | pos(64,160) size 560×400 | (no text)
 ---
 e_8 | shape | in group e_7 (directly editable) | pos(64,160) size 560×400 | fill#F3F4F6 stroke#D1D5DB | (no text)
 ---
-e_9 | text | in group e_7 (directly editable) | pos(88,184) size 512×120 font 24px | text#111827
+e_9 | text | in group e_7 (directly editable) | pos(88,184) size 512×120 font 24px, 18px | text#111827
 Revenue up 12%
 Costs flat
 ---

@@ -1,8 +1,13 @@
 /** Lists all elements of a page with their ids, boxes, colours and texts. */
+
+import { roundTo } from "../../../shared/index.ts";
 import type { ChartTextItem } from "../../file/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import { statedSizePx } from "../../render/portable.ts";
 import { joinPresent } from "../wording.ts";
+import { nodeIndex } from "./node-ids.ts";
 import { collectNodeInfos, type NodeInfo } from "./node-infos.ts";
+import { layoutOf, wordsOf } from "./node-text.ts";
 
 /** An element of the slide state, as far as it tells a chart's texts. */
 interface ChartTextState {
@@ -13,8 +18,11 @@ interface ChartTextState {
 
 export function formatSlideDump(slide: RenderSlide, charts: readonly ChartTextState[] = []): string {
   const infos = collectNodeInfos(slide);
+  const nodes = nodeIndex(slide);
   const blocks = infos.map(
-    (info) => headLine(info) + (info.type === "chart" ? chartTexts(info, charts) : ownText(info)),
+    (info) =>
+      headLine(info, smallerSizes(info, nodes.get(info.id))) +
+      (info.type === "chart" ? chartTexts(info, charts) : ownText(info)),
   );
   const colorless = infos.filter(({ type, strokeColor }) => (type === "picture" || type === "chart") && !strokeColor);
   const colorlessTypes = [...new Set(colorless.map(({ type }) => type))].join("/");
@@ -25,7 +33,14 @@ export function formatSlideDump(slide: RenderSlide, charts: readonly ChartTextSt
   ]);
 }
 
-function headLine(info: NodeInfo): string {
+/** The sizes of letters that are smaller than the largest ones of their text, such as those of sub-points. */
+function smallerSizes({ fontSizePx = 0 }: NodeInfo, node: RenderNode | undefined): number[] {
+  const layout = layoutOf(node);
+  const sizes = new Set((layout ? wordsOf(layout) : []).map((run) => roundTo(statedSizePx(run), 1)));
+  return [...sizes].filter((size) => size < fontSizePx).sort((a, b) => b - a);
+}
+
+function headLine(info: NodeInfo, smaller: readonly number[]): string {
   const { x, y, w, h, rotation, fontSizePx, fill, textColor, strokeColor } = info;
   return joinPresent(" | ", [
     info.id,
@@ -34,7 +49,7 @@ function headLine(info: NodeInfo): string {
     joinPresent(" ", [
       `pos(${x},${y}) size ${w}×${h}`,
       rotation !== 0 && `rotation ${Math.round(rotation)}°`,
-      fontSizePx !== undefined && `font ${fontSizePx}px`,
+      fontSizePx !== undefined && `font ${[fontSizePx, ...smaller].map((size) => `${size}px`).join(", ")}`,
     ]),
     joinPresent(" ", [fill && `fill${fill}`, textColor && `text${textColor}`, strokeColor && `stroke${strokeColor}`]),
   ]);

@@ -119,11 +119,8 @@ export function figureIn(words: CardWords | undefined): number {
   );
 }
 
-/**
- * Builds a model from a card. `marks` are the numbers and icons that new cards will have as well. The model's text
- * leaves room for them, but not for other pictures and numbers.
- */
-export function modelOf(card: NodeInfo, slide: RenderSlide, marks: readonly NodeInfo[] = []): CardModel | undefined {
+/** Builds a model from a card. Its text leaves no room for pictures and numbers. */
+function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   const nodes = nodeIndex(slide);
   const partOf = (info: NodeInfo): CardPart | undefined => {
     const node = nodes.get(info.id);
@@ -137,9 +134,8 @@ export function modelOf(card: NodeInfo, slide: RenderSlide, marks: readonly Node
   const others = collectNodeInfos(slide).filter((info) => info.id !== card.id && !info.locked);
   const strips = others.filter((info) => isStripOf(info, card) && partOf(info)?.look.fill);
   const on = others.filter((info) => !strips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card));
-  const beside = on.filter(({ id }) => !marks.some((mark) => mark.id === id));
-  const pictures = beside.filter((info) => isPicture(info, card));
-  const texts = [card, ...beside].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
+  const pictures = on.filter((info) => isPicture(info, card));
+  const texts = [card, ...on].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
   const words = wordsOn(card, texts, slide);
   return {
     box: unionRect([card, ...strips]) ?? card,

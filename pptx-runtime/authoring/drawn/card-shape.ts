@@ -40,7 +40,7 @@ export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderS
   };
   const shaping: OpRecord[] = [];
   const shaped = ops.map((op, index) => {
-    const box = op.op === "addElement" ? boxOf(op) : undefined;
+    const box = op.op === "addElement" && !op.copyOf ? boxOf(op) : undefined;
     const peer = box && peerOf(String(op.kind), box, slides[slideIndex]);
     const adjust = peer || !box || op.kind !== "roundRect" ? peer?.adjust : cardCorners(box);
     const isAdjusted = ops.some((other) => other.op === "setShapeAdjust");

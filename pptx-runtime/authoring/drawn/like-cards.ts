@@ -35,13 +35,12 @@ export interface BuiltCard {
 /**
  * Returns the cards among `ops` that can be built like the deck's. All cards of the same size get the same text size.
  * If all of the deck's cards show figures, cards without one only get the backgrounds and strips, and keep their text
- * as it was sent. `beside` has the models for cards that are added to a row.
+ * as it was sent.
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
   { cards: { headed, figures, plain } = {} }: Pick<PageLook, "cards">,
   page: RenderSlide,
-  beside: ReadonlyMap<OpRecord, CardModel> = new Map(),
 ): Map<OpRecord, BuiltCard> {
   const sent = sentCards(ops, page);
   const open = [...sent.headed, ...sent.below].filter((op) => isOpen(op) && !op.stroke);
@@ -53,9 +52,7 @@ export function likeDeckCards(
   return new Map(
     [...alike.values()].flatMap((group) => {
       const isBelow = group.some((op) => sent.below.includes(op));
-      const inRow = group.flatMap((op) => beside.get(op) ?? []);
-      const usual = isBelow ? belowHeadings : ((group.every(hasFigure) ? figures : undefined) ?? headed);
-      const own = inRow.length > 0 ? inRow : usual;
+      const own = isBelow ? belowHeadings : ((group.every(hasFigure) ? figures : undefined) ?? headed);
       const built = (
         models: readonly CardModel[] = [],
         build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,

@@ -17,7 +17,6 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import { MAX_OPS } from "../../contract/index.ts";
-import type { CopiedElement } from "../../file/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
@@ -28,8 +27,8 @@ import { inDeckTable } from "../drawn/deck-tables.ts";
 import { inCardSize, inDeckStyle, inFont, pageLook, stripsOf } from "../drawn/drawing.ts";
 import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
 import { besideBars, roomBeside } from "../drawn/in-room.ts";
-import { joinedCards } from "../drawn/joined-cards.ts";
 import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
+import { inNeighboursSize } from "../drawn/neighbour-sizes.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
@@ -41,6 +40,7 @@ import { paintedContentArea } from "../habits/painted-room.ts";
 import { areaBelow, columnOf } from "../habits/side-column.ts";
 import { isTitle } from "../habits/text-places.ts";
 import { nodeOp } from "../node-ops.ts";
+import { type RowChanges, rowChanges } from "../rows/changes.ts";
 import { lackingLine, sentLine } from "./line-below-title.ts";
 import { likelyTitle } from "./page-texts.ts";
 import { inPlacesLooks } from "./placed-texts.ts";
@@ -66,8 +66,6 @@ const REPLACED = 0.3;
 interface PagesOfDeck {
   readonly slides: readonly RenderSlide[];
   templateOf(slideIndex: number): Omit<NewPageDeck, "slides">;
-  /** Copies elements of a page. Undefined where the ops can't hold copies. */
-  copyElements?(slideIndex: number, ids: readonly string[]): readonly CopiedElement[];
 }
 
 interface Additions {
@@ -85,7 +83,7 @@ interface Additions {
 }
 
 /** Plans the additions. The ops in `sent` are in pixels, and refer to their slides by index or by id. */
-export function planAdditions(sent: readonly OpRecord[], { slides, templateOf, copyElements }: PagesOfDeck): Additions {
+export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
   const indexOf = (slide: unknown) => {
     const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
     return slides[index] ? index : undefined;
@@ -93,46 +91,44 @@ export function planAdditions(sent: readonly OpRecord[], { slides, templateOf, c
   const asSent = { making: [], ops: [...sent], shaping: [], notices: [] };
   if (sent.some((op) => isOneOf(op.op, RESHAPING) || "part" in targetOf(op))) return asSent;
   const pages = groupBy(sent, (op) => indexOf(targetOf(op).slide));
-  const marks = [...pages].flatMap(([slideIndex, ops]) => {
-    const slide = slides[slideIndex ?? -1];
-    return slide && slideIndex !== undefined ? withRoundMarks(ops, slide, slideIndex) : [];
-  });
+  const marks: OpRecord[] = [];
+  const rows: RowChanges[] = [];
   const planned = [...pages].flatMap(([slideIndex, ops]) => {
-    if (slideIndex === undefined || !ops.some(isDrawing)) return [];
-    const page = planPage({ slides, ...templateOf(slideIndex) }, slideIndex, ops, copyElements);
-    const places = ops.map((op) => sent.indexOf(op));
-    const inBatch = (notice: string) => notice.replace(/^ops\[(\d+)\]/, (_, at) => `ops[${places[Number(at)]}]`);
-    return { ...page, slideIndex, notices: page.notices.map(inBatch) };
+    const slide = slides[slideIndex ?? -1];
+    if (!slide || slideIndex === undefined) return [];
+    marks.push(...withRoundMarks(ops, slide, slideIndex));
+    if (!ops.some((op) => isDrawing(op) || op.op === "deleteElement")) return [];
+    const template = templateOf(slideIndex);
+    const row = rowChanges(ops, slide, contentArea(slide, template.area));
+    const inBatch = (among: readonly OpRecord[]) => (notice: string) =>
+      notice.replace(/^ops\[(\d+)\]/, (own, at) => {
+        const op = among[Number(at)];
+        return op ? `ops[${sent.indexOf(op)}]` : own;
+      });
+    rows.push({ ...row, notices: row.notices.map(inBatch(ops)) });
+    const others = ops.filter((op) => !row.ops.has(op));
+    if (!others.some(isDrawing)) return [];
+    const page = planPage({ slides, ...template }, slideIndex, others);
+    return { ...page, slideIndex, notices: page.notices.map(inBatch(others)) };
   });
+  const looks = new Map([...planned.flatMap((page) => page.looks), ...rows.flatMap(({ ops }) => [...ops])]);
   const [first] = planned;
-  if (!first) return sent.length + marks.length > MAX_OPS ? asSent : { ...asSent, ops: [...sent, ...marks] };
-  const looks = new Map(planned.flatMap((page) => page.looks));
-  const { shaped, shaping: corners } = inDeckCorners(
-    sent.map((op) => looks.get(op) ?? op),
-    first.slides,
-    first.slideIndex,
-  );
-  const making = planned.flatMap((page) => page.making);
-  const shaping = [...corners, ...planned.flatMap((page) => page.shaping)];
+  const ops = sent.map((op) => looks.get(op) ?? op);
+  const { shaped, shaping: corners } = first
+    ? inDeckCorners(ops, first.slides, first.slideIndex)
+    : { shaped: ops, shaping: [] };
+  const all = [...rows, ...planned];
+  const making = all.flatMap((page) => page.making);
+  const shaping = [...corners, ...all.flatMap((page) => page.shaping)];
   if (making.length + sent.length + marks.length + shaping.length > MAX_OPS) return asSent;
-  return {
-    making,
-    ops: [...shaped, ...marks],
-    shaping,
-    notices: planned.flatMap(({ notices }) => notices),
-  };
+  return { making, ops: [...shaped, ...marks], shaping, notices: all.flatMap(({ notices }) => notices) };
 }
 
 function isDrawing({ op }: OpRecord): boolean {
   return isOneOf(op, DRAWING);
 }
 
-function planPage(
-  { slides, ...look }: NewPageDeck,
-  slideIndex: number,
-  sent: readonly OpRecord[],
-  copyElements: PagesOfDeck["copyElements"],
-) {
+function planPage({ slides, ...look }: NewPageDeck, slideIndex: number, sent: readonly OpRecord[]) {
   const before = slides[slideIndex];
   if (!before) throw new Error(`there is no page ${slideIndex + 1}`);
   const moved = withMoved(before, sent);
@@ -160,7 +156,7 @@ function planPage(
         texts: textsOn(page),
         titlePx: title?.fontSizePx,
       })
-    : inSentPlace(ops, house, page, slideIndex, deck, copyElements);
+    : inSentPlace(ops, house, page, slideIndex, deck);
   const making: OpRecord[] = [];
   const shaping: OpRecord[] = [];
   const looks = ops.map((op, index): [OpRecord, OpRecord] => {
@@ -262,15 +258,12 @@ function inSentPlace(
   page: RenderSlide,
   slideIndex: number,
   { fonts = [], area }: NewPageDeck,
-  copyElements: PagesOfDeck["copyElements"],
 ) {
   const standing = groundsOn(page);
   const looks: OpRecord[] = [];
   const room = contentArea(page, area);
   const placed = ops.map((op) => besideBars(op, room, page));
-  const joined = joinedCards(placed, house, page, copyElements && ((ids) => copyElements(slideIndex, ids)));
-  const others = placed.filter((op) => !joined.has(op));
-  const likeCards = new Map([...likeDeckCards(others, house, page), ...joined]);
+  const likeCards = likeDeckCards(placed, house, page);
   const alike = placed.map((op) => likeCards.get(op)?.op ?? likePeers(op, page, fonts.flat()));
   const cards = withCardTexts(alike, house, page, house.bodyPx);
   for (const [at, sent] of ops.entries()) {
@@ -281,7 +274,7 @@ function inSentPlace(
     // If the agent has set the colours of all words, it has seen the page, so these colours stay.
     const isColored = runs.length > 0 && runs.every(({ color }) => color);
     const written = besideBullets(withBullets(isColored ? { ...dressed, paragraphs: op.paragraphs } : dressed));
-    looks.push(inCardSize(written, house, page));
+    looks.push(inNeighboursSize(inCardSize(written, house, page), page));
   }
   const texts = [...textsOn(page), ...ops.map(({ paragraphs }) => textOf(paragraphs))];
   const asBlock = (op: OpRecord) => {
@@ -290,19 +283,13 @@ function inSentPlace(
     const below = [...standing, ...looks.slice(0, at)];
     const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, texts);
     const strips = stripsOf(likeCards.get(placed[at] ?? op), house, page);
-    const { copies = [] } = joined.get(placed[at] ?? op) ?? {};
-    return { block: chart, ...beside, captions: [...beside.captions, ...strips, ...copies] };
+    return { block: chart, ...beside, captions: [...beside.captions, ...strips] };
   };
   const notices = placed.flatMap((op, at) => {
     const { x = 0, w = 0 } = boxOf(op) ?? {};
-    return [
-      ...(op === ops[at]
-        ? []
-        : [`ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`]),
-      ...(joined.get(op)?.hasCopiedIcon
-        ? [`ops[${at}] got a copy of the icon on the card beside it. Replace it if another one fits better.`]
-        : []),
-    ];
+    return op === ops[at]
+      ? []
+      : [`ops[${at}] lay partly on the bar along the page's side, and now ends beside it: x ${x}–${x + w}.`];
   });
   return { asBlock, notices: [...headingNotice(likeCards), ...notices] };
 }

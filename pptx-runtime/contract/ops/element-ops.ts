@@ -13,6 +13,7 @@ import {
   longText,
   map,
   shortText,
+  sourceId,
   sourceIds,
 } from "../records/scalars.ts";
 import {
@@ -79,6 +80,8 @@ export const ELEMENT_OPS = [
     stroke: z.union([canonicalStroke, color]).optional(),
     bodyPr: newBodyProps.optional(),
     customGeometry: customGeometry.optional(),
+    /** An element of the slide. The new one is a copy of it, and only takes its position from the other fields. */
+    copyOf: sourceId.optional(),
   }),
   slideOp("addPicture", { ...newMedia, srcRect: cropRect.optional(), descr: longText.optional() }),
   slideOp("addMedia", { kind: z.enum(["video", "audio"]), ...newMedia }),

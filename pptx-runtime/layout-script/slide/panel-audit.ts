@@ -4,6 +4,7 @@
  */
 import {
   collectSlideLayoutIssues,
+  crowdedTextIssues,
   diffAuditIssues,
   formatPanelAudit,
   type PaintPage,
@@ -33,6 +34,7 @@ export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?
   const caused = [
     ...shown.filter((_, index) => fresh.has(now[index] ?? "")),
     ...shrunkTextIssues(underRunTimeIds(before), bare),
+    ...crowdedTextIssues(underRunTimeIds(before), bare),
   ];
   const earlier = shown.filter((_, index) => !fresh.has(now[index] ?? ""));
   const audit = formatPanelAudit(caused).trimStart();

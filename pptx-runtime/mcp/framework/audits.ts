@@ -3,6 +3,7 @@ import {
   type AuditDelta,
   auditSlideLayout,
   collectNodeInfos,
+  crowdedTextIssues,
   diffAuditIssues,
   elementsNamed,
   formatAudit,
@@ -34,17 +35,17 @@ function findingsOf({ slides }: DeckSnapshot, index: number, complete: boolean):
   return slide ? auditSlideLayout(slide, { complete, paint: paintSmall }) : ["page could not be rendered for audit"];
 }
 
-/** Audits the present state of a page, and finds the texts that a change has made smaller. */
+/** Audits the present state of a page, and finds the texts that a change has made smaller or crowded. */
 export function auditPage(snapshot: DeckSnapshot, index: number, before: DeckSnapshot): string {
   return formatAudit([
     ...tagged(findingsOf(snapshot, index, false), index),
-    ...shrunkTexts(snapshot, index, before),
+    ...changedTexts(snapshot, index, before),
   ]).trim();
 }
 
-function shrunkTexts({ slides, slideIds }: DeckSnapshot, index: number, before: DeckSnapshot): string[] {
+function changedTexts({ slides, slideIds }: DeckSnapshot, index: number, before: DeckSnapshot): string[] {
   const [old, now] = [before.slides[before.slideIds.indexOf(slideIds[index] ?? "")], slides[index]];
-  return old && now ? tagged(shrunkTextIssues(old, now), index) : [];
+  return old && now ? tagged([...shrunkTextIssues(old, now), ...crowdedTextIssues(old, now)], index) : [];
 }
 
 /**
@@ -93,7 +94,7 @@ function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSn
     }),
     findings.flatMap(({ index, lines }) => tagged(lines, index)),
   );
-  const shrunk = indexes.flatMap((index) => shrunkTexts(after, index, before));
+  const shrunk = indexes.flatMap((index) => changedTexts(after, index, before));
   return { ...delta, introduced: [...delta.introduced, ...shrunk] };
 }
 

@@ -74,9 +74,7 @@ export const applyOpsTool = defineTool({
     const before = call.readSnapshot();
     refuseNewPlaces(repaired, before);
     const templateOf = (index: number) => call.readTemplateOf(index);
-    const copyElements = (index: number, ids: readonly string[]) =>
-      call.adapter.copyElements(call.capability, index, ids);
-    const deck = { slides: before.slides, templateOf, copyElements };
+    const deck = { slides: before.slides, templateOf };
     const sized = before.slides.length > 0 ? withPixelSizes(repaired, canvasOf(before).factor) : repaired;
     const { making, shaping, notices, ...planned } = planAdditions(sized, deck);
     const own = withWholePictures(call.inDeckUnits(planned.ops, unit, before, hints), notices);

@@ -400,15 +400,17 @@ test.each([
       ops: [add(180, 48, "#2E5FAC", "Online"), add(228, 300, "#EEF2F7", "Two new shops", "One closed")],
     });
     const { nodes } = snapshot().slides[0]!;
-    const looks = nodes.slice(before).map((node) => {
-      const { lines, insets } = layoutOf(node)!;
-      const { bold, color, fontSizePx } = lines[0]!.runs.at(-1)!;
+    const looks = nodes.slice(before).flatMap((node) => {
+      const { lines = [], insets } = layoutOf(node) ?? {};
+      const [word] = lines[0]?.runs.slice(-1) ?? [];
       const isPoint = lines.map(({ runs }) => runs[0]!.isBullet ?? false);
-      return [Math.round(insets.l), isPoint, bold, color, Math.round(fontSizePx)];
+      return word
+        ? [[node.box.x + Math.round(insets!.l), isPoint, word.bold, word.color, Math.round(word.fontSizePx)]]
+        : [];
     });
     expect(looks).toEqual([
-      [10, [false], true, "#FFFFFF", 21],
-      [10, [true, true], false, "#595959", 16],
+      [910, [false], true, "#FFFFFF", 21],
+      [910, [true, true], false, "#595959", 16],
     ]);
   },
 );
@@ -835,7 +837,7 @@ test("a card that joins a numbered row gets the next number, and one that joins 
   const [numbered, pictured] = snapshot().slides.map((slide) => collectNodeInfos(slide).filter(({ x }) => x >= 940));
   expect(numbered?.find(({ text }) => text === "04")).toMatchObject({ x: 960, y: 200, textColor: "#E2725B" });
   expect(pictured?.find(({ type }) => type === "picture")).toMatchObject({ x: 960, y: 200, w: 60 });
-  expect(notices).toEqual([expect.stringContaining("a copy of the icon")]);
+  expect(notices).toEqual([0, 1].map((at) => expect.stringContaining(`ops[${at}] joined a row`)));
   // The words stand below the mark, as on the other cards.
   const tops = snapshot().slides.map(({ nodes }) =>
     nodes.flatMap((node) => {

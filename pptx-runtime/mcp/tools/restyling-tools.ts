@@ -17,6 +17,7 @@ import {
   clashingPages,
   EXECUTIVE_ACCENT,
   isUsualTitleSize,
+  keepingMarks,
   outgrowsFrames,
   pagesWithPatches,
   SEMANTIC_THEME_NAMES,
@@ -234,12 +235,9 @@ export const reflowCardsTool = defineTool({
   },
   run({ slideIndex, cardIds, expectedRevision }, call) {
     const before = call.readSnapshot();
-    const commands = buildCardReflowOps(
-      requirePage(before, slideIndex).slide,
-      slideIndex,
-      cardIds,
-      call.readTemplateOf(slideIndex).area,
-    );
+    const { slide } = requirePage(before, slideIndex);
+    const { area } = call.readTemplateOf(slideIndex);
+    const commands = keepingMarks(buildCardReflowOps(slide, slideIndex, cardIds, area), slide, slideIndex);
     return restyle(
       call,
       { commands, expectedRevision },

@@ -22,7 +22,7 @@ export const CONTENT_DOCS = {
   },
   setFont: {
     group: "text",
-    sig: `{font:{fontFamily?,eaFont?,fontSize?(px),fontSizePt?(pt),bold?,italic?,underline?,strike?,color?}} — applies to every run; send font as a real object, never as a serialized string; ${FONT_ADVICE}`,
+    sig: `{font:{fontFamily?,eaFont?,fontSize?(px),fontSizePt?(pt),bold?,italic?,underline?,strike?,color?}} — applies to every run, and letters that are smaller than the largest keep their ratio to them; send font as a real object, never as a serialized string; ${FONT_ADVICE}`,
     example: { font: { fontSizePt: 18 } },
   },
   setParagraphFormat: {

@@ -14,7 +14,7 @@ export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly strin
   setTransform: ["box", "absBox", "rotDeg", "resizeTableGrid", "group"],
   setTextBodyProps: ["props"],
   setParagraphFormat: ["format", "group", "cells"],
-  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry"],
+  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry", "copyOf"],
   setCustomGeometry: ["customGeometry"],
   addTable: ["rows", "cols", "offset", "cells", "style", "styleName", "colWidths", "rowHeights"],
   addChart: [

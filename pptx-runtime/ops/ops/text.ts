@@ -48,8 +48,8 @@ const FONT_PATCH = z
   })
   .partial();
 
-/** The colour of the words to edit. Only the program itself sets this. */
-const OF_COLOR = z.object({ ofColor: z.string().optional() });
+/** The colour of the words to edit, and whether smaller letters stay smaller. Only the program itself sets these. */
+const OWN_FONT_FIELDS = z.object({ ofColor: z.string().optional(), keepsSteps: z.boolean().optional() });
 
 const FORMAT_PATCH = z
   .object({
@@ -124,7 +124,7 @@ const setFontOp = defineOp({
     const target = resolveElementOrChild(ctx, op);
     readBeforeFormat(ctx, target);
     return {
-      font: { ...readField(op, "font", FONT_PATCH), ...OF_COLOR.parse(op) },
+      font: { ...readField(op, "font", FONT_PATCH), ...OWN_FONT_FIELDS.parse(op) },
       cells: readField(op, "cells", CHOSEN_CELLS),
       target,
     };

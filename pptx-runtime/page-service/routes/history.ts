@@ -11,7 +11,9 @@ async function travel(call: Call, step: (accessToken: string, revision: number) 
 }
 
 export const HISTORY_ROUTES = {
-  async applyTxn(call, { ops: commands, ...options }) {
+  async applyTxn(call, { ops, ...options }) {
+    // A model only knows the size of a text's largest letters.
+    const commands = ops.map((op) => (options.isByModel && op.op === "setFont" ? { ...op, keepsSteps: true } : op));
     const expectedRevision = () => metricsOf(call).revision;
     const request = compact({ commands, ...options, expectedRevision, shown: call.shown });
     const result = describeTransaction((await call.workspace.mutateBatch(call.accessToken, request)).transaction);

@@ -72,8 +72,10 @@ export const QUERY_ROUTES = {
       const planned = [...making, ...inDeckUnits(call, slides, ops), ...shaping];
       return { planned, ownFrom: making.length, notices };
     });
-    // Colours of the theme are added later to everything that a page sends.
-    const request = canonicalTxnRequest.safeParse({ ops: planned.map(({ themed: _, ...op }) => op) });
+    // These fields are added later to everything that a page sends for a model.
+    const request = canonicalTxnRequest.safeParse({
+      ops: planned.map(({ themed: _, keepsSteps: __, ...op }) => op),
+    });
     if (!request.success) throw invalidArgument(call.method, countedAsSent(z.prettifyError(request.error), ownFrom));
     return { ops: request.data.ops, ownFrom, notices: [...notices, ...fontNotices(call, fontsNamedIn(sent))] };
   },

@@ -1,4 +1,5 @@
 /** Changes the font of all runs in a shape, a table or a group's child. */
+import { maxOf } from "../../../../shared/index.ts";
 import {
   elementById,
   isShapeElement,
@@ -25,6 +26,8 @@ export interface ElementFontPatch {
   readonly color?: string;
   /** Limits the change to runs of this colour. */
   readonly ofColor?: string;
+  /** The size is that of the largest letters. Smaller ones, such as those of sub-points, keep their ratio to them. */
+  readonly keepsSteps?: boolean;
 }
 
 /**
@@ -67,14 +70,27 @@ export function setGroupChildFont(
  * Changes the font of paragraphs. One without runs gets an empty one, so that an empty line has the new size as well.
  */
 export function applyFontPatch(paragraphs: readonly ParagraphModel[], patch: ElementFontPatch): void {
+  const largest = patch.keepsSteps ? largestSize(paragraphs) : undefined;
   for (const { runs } of paragraphs) {
     if (runs.length === 0) runs.push({ text: "" });
     for (const run of runs) {
       if (patch.ofColor !== undefined && run.color !== patch.ofColor) continue;
+      const step = largest && run.fontSize ? run.fontSize / largest : 1;
       patchTypefaces(run, patch);
-      patchLook(run, patch);
+      patchLook(
+        run,
+        patch.fontSizePt && step < 1 ? { ...patch, fontSizePt: Math.round(step * patch.fontSizePt) } : patch,
+      );
     }
   }
+}
+
+function largestSize(paragraphs: readonly ParagraphModel[]): number {
+  const written = paragraphs.flatMap(({ runs }) => runs.filter(({ text }) => text.trim()));
+  return maxOf(
+    written.flatMap(({ fontSize }) => fontSize ?? []),
+    0,
+  );
 }
 
 const TYPEFACE_FIELDS = [

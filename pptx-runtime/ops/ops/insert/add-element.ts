@@ -10,11 +10,18 @@ import {
 import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   addElement,
+  copyElementData,
+  type EmuRect,
+  elementCNvPrId,
   ensureRunLinkRels,
+  type GroupElement,
+  groupChildDurableIds,
   HAIRLINE_EMU,
   LINE_KINDS,
   type OpenedPptx,
   type ParagraphModel,
+  pasteElements,
+  type SlideElement,
   type SlideModel,
   type StrokePatch,
   setElementFill,
@@ -32,8 +39,8 @@ import {
   readText,
 } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
-import { defineOp, type OpRecord } from "../../op.ts";
-import { resolveSlide } from "../../targets.ts";
+import { defineOp, type OpContext, type OpRecord, targetOf } from "../../op.ts";
+import { resolveElement, resolveSlide } from "../../targets.ts";
 import { BODY_PATCH } from "../appearance.ts";
 import { GRADIENT, STROKE } from "../paint.ts";
 import { rereadText } from "../reread.ts";
@@ -58,6 +65,39 @@ const BODY_PROPERTIES = BODY_PATCH.extend({
   .partial()
   .nullish();
 
+/** The element of the slide that the new one copies. */
+function originalOf(op: OpRecord, ctx: OpContext): SlideElement | undefined {
+  const { slide } = targetOf(op);
+  return op.copyOf === undefined ? undefined : resolveElement(ctx, { op: op.op, target: { slide, el: op.copyOf } }).el;
+}
+
+/** Copies an element to another position. Returns the id of the copy. */
+function copied(original: SlideElement, index: number, { x, y }: EmuRect, op: OpRecord, ctx: OpContext): string[] {
+  const slide = ctx.opened.deck.slides[index];
+  const from = original.transform?.offset ?? { x, y };
+  const items = slide ? [copyElementData(ctx.opened, slide, original)] : [];
+  const pasted = pasteElements(ctx.opened, index, items, { dx: x - from.x, dy: y - from.y });
+  if (!pasted) throw refusal(op, "the element could not be copied");
+  const copy = pasted.slide.elements.find(({ id }) => id === pasted.elementIds[0]);
+  if (original.type === "group" && copy?.type === "group") nameMembers(op, original, copy, ctx);
+  return pasted.elementIds;
+}
+
+/**
+ * Lets later ops of the transaction refer to the members of a copied group by the group's `clientRef`, "/" and the id of
+ * the original member.
+ */
+function nameMembers({ clientRef }: OpRecord, original: GroupElement, copy: GroupElement, ctx: OpContext): void {
+  if (typeof clientRef !== "string") return;
+  const [durableIdOf, copiedIdOf] = [original, copy].map(groupChildDurableIds);
+  for (const [at, child] of original.children.entries()) {
+    const member = copy.children[at];
+    const id = member && (copiedIdOf?.(member) ?? member.id);
+    const names = [child.id, durableIdOf?.(child), elementCNvPrId(child)];
+    if (id) for (const name of names) if (name) ctx.clientRefs.set(`${clientRef}/${name}`, id);
+  }
+}
+
 /**
  * Adds an element. The builder creates a plain one, to which a gradient, the line's style and further text settings are
  * then applied.
@@ -65,8 +105,10 @@ const BODY_PROPERTIES = BODY_PATCH.extend({
 export const addElementOp = defineOp({
   name: "addElement",
   scope: "slide",
-  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), ...readElement(op) }),
-  apply({ index, slide, spec, gradient, bodyPatch }, { opened }) {
+  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), ...readElement(op), original: originalOf(op, ctx) }),
+  apply({ index, slide, spec, gradient, bodyPatch, original }, ctx, op) {
+    const { opened } = ctx;
+    if (original) return { created: copied(original, index, spec.offset, op, ctx) };
     const isLine = LINE_KINDS.has(spec.kind);
     if (!isLine) ensureRunLinkRels(opened, index, spec.paragraphs ?? []);
     const { fillColor, paragraphs } = spec;

@@ -5,7 +5,7 @@ import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runti
 import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
-import { renamedIds } from "../scope.ts";
+import { allowedIds, renamedIds } from "../scope.ts";
 import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
@@ -27,7 +27,15 @@ function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids
 /** Applies a model's drawing in the deck's own looks. Its lengths are in pixels. */
 export async function drawOps(given: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
   const { ops, ownFrom, notices } = await api.planDrawing(given);
-  return [await applyOps(ops, call, ownFrom), ...notices].join("\n");
+  const { scope, slideIndex } = call.turn;
+  if (!scope) return [await applyOps(ops, call, ownFrom), ...notices].join("\n");
+  // The plan may also move neighbours, which the person hasn't selected.
+  const allowed = allowedIds(scope, await readSlide(slideIndex));
+  const isOwn = (at: number) => at >= ownFrom && at < ownFrom + given.length;
+  return applyOps(
+    ops.filter((op, at) => isOwn(at) || elementsOf(op).ids.every((id) => allowed.has(id))),
+    call,
+  );
 }
 
 /** Applies all of the ops, or none. The model's own ones begin at `ownFrom`, and a failure is counted from there. */

@@ -1,0 +1,38 @@
+/** Gives lists and running text that agents add to a page the text sizes of those that the page has. */
+import { areaOf, bestBy, collectNodeInfos, hasText, layoutOf, nodeIndex } from "../../analysis/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import { ptToPx, type RenderSlide } from "../../render/index.ts";
+import { frameHeight } from "./fitted-texts.ts";
+import { boxOf, paragraphsOf, runsOf } from "./sent-texts.ts";
+
+const INSET_PT = 7.2;
+
+/** The text keeps the usual size if it was sent with one, or if it wouldn't fit its frame. */
+export function inNeighboursSize(op: OpRecord, page: RenderSlide): OpRecord {
+  const [box, paragraphs] = [boxOf(op), paragraphsOf(op)];
+  const isOpen =
+    op.op === "addElement" && op.kind === "textbox" && !paragraphs.flatMap(runsOf).some((run) => run.fontSize);
+  if (!box || !isOpen || paragraphs.length < 2) return op;
+  const nodes = nodeIndex(page);
+  const texts = collectNodeInfos(page).flatMap((info) => {
+    const lines = layoutOf(nodes.get(info.id))?.lines ?? [];
+    const isText = hasText(info) && !info.fill && !info.locked && lines.filter(({ paraStart }) => paraStart).length > 1;
+    return isText ? [{ info, lines }] : [];
+  });
+  const main = bestBy(texts, ({ info }) => areaOf(info));
+  if (!main) return op;
+  const sizeOf = (level: number) => {
+    const line = main.lines.findLast(
+      (each) => (each.level ?? 0) <= level && each.runs.some(({ isBullet }) => !isBullet),
+    );
+    return line?.runs.find(({ isBullet }) => !isBullet)?.fontSizePx;
+  };
+  const sized = {
+    ...op,
+    paragraphs: paragraphs.map((paragraph) => {
+      const fontSize = sizeOf(Number(paragraph.level ?? 0));
+      return fontSize ? { ...paragraph, runs: runsOf(paragraph).map((run) => ({ fontSize, ...run })) } : paragraph;
+    }),
+  };
+  return frameHeight(sized, box.w, ptToPx(INSET_PT, page.scale)) <= box.h ? sized : op;
+}

@@ -1,0 +1,85 @@
+/** What a batch of ops does with the elements that a page has. */
+import { collectNodeInfos, findNodeInfo, hasText, type NodeInfo, roomOf } from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { boxIn } from "../drawn/sent-texts.ts";
+import { emuBox } from "../node-ops.ts";
+import { placeIn } from "./places.ts";
+
+const SAME_PX = 1;
+
+export interface Batch {
+  readonly page: RenderSlide;
+  /** The page as the agent names it. */
+  readonly slide: unknown;
+  readonly sent: readonly OpRecord[];
+  readonly infos: readonly NodeInfo[];
+  readonly moved: ReadonlyMap<NodeInfo, PxRect>;
+  readonly deleted: ReadonlySet<NodeInfo>;
+}
+
+export function batchOf(sent: readonly OpRecord[], page: RenderSlide): Batch {
+  const infos = collectNodeInfos(page);
+  const targets = sent.flatMap((op) => {
+    const info = findNodeInfo(infos, String(targetOf(op).el));
+    return info ? [{ op, info }] : [];
+  });
+  const [first] = sent;
+  return {
+    page,
+    slide: first && targetOf(first).slide,
+    sent,
+    infos,
+    moved: new Map(
+      targets.flatMap(({ op, info }) => {
+        const box = op.op === "setTransform" ? (boxIn(op.absBox) ?? boxIn(op.box)) : undefined;
+        return box ? [[info, box] as const] : [];
+      }),
+    ),
+    deleted: new Set(targets.flatMap(({ op, info }) => (op.op === "deleteElement" ? info : []))),
+  };
+}
+
+export function membersOf(group: NodeInfo, { infos }: Batch): NodeInfo[] {
+  return infos.filter(({ groupId }) => groupId === group.id);
+}
+
+/** Whether an element would look squashed with other proportions: a picture, a circle or a square without a text. */
+export function isPicture(info: NodeInfo): boolean {
+  return info.type === "picture" || (info.type !== "group" && !hasText(info) && Math.abs(info.w - info.h) <= SAME_PX);
+}
+
+/** An element's box after the batch. In a group that becomes wider or narrower, icons keep their proportions. */
+export function boxNow(info: NodeInfo, { infos, moved }: Batch): PxRect {
+  const own = moved.get(info);
+  if (own) return own;
+  const group = info.groupId ? infos.find(({ id }) => id === info.groupId) : undefined;
+  const to = group && moved.get(group);
+  if (!group || !to) return roomOf(info);
+  const box = placeIn(roomOf(info), group, to, isPicture(info));
+  return { ...box, y: box.y + to.y - group.y };
+}
+
+/** The op that gives an element another box, in the engine's units. `el` and `group` may be references to copies. */
+export function placing(
+  { page, slide }: Batch,
+  info: NodeInfo,
+  box: PxRect,
+  { el, group }: { readonly el: string; readonly group?: string | undefined },
+): OpRecord {
+  // The box of a turned element is that from before it was turned.
+  const isUpright = info.rotation % 180 === 0;
+  const { w, h } = isUpright ? box : info;
+  const own = emuBox(page, { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h });
+  return {
+    op: "setTransform",
+    target: { slide, el },
+    ...(group ? { group, absBox: own } : { box: own }),
+    rotDeg: info.rotation,
+  };
+}
+
+/** The op that copies an element, in the engine's units. */
+export function copying({ page, slide }: Batch, info: NodeInfo, box: PxRect, clientRef: string): OpRecord {
+  return { op: "addElement", target: { slide }, kind: "rect", offset: emuBox(page, box), copyOf: info.id, clientRef };
+}

@@ -1,0 +1,106 @@
+/** Recognises what agents draw for a row by its likeness to the entries that the row has. */
+import { sumOf } from "../../../shared/index.ts";
+import { bestBy, hasText, type NodeInfo, unionRect } from "../../analysis/index.ts";
+import { LINE_KINDS } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import type { PxRect } from "../../render/index.ts";
+import { boxOf, textOf } from "../drawn/sent-texts.ts";
+import { type Batch, boxNow, membersOf } from "./batch.ts";
+import { middleOf, type Part, type Row, turned } from "./row.ts";
+
+/** How far the sides of like elements may differ: in px, and relative to their length. */
+const ALIKE = { px: 6, share: 0.08 };
+/** The minimum distance between a new entry and the others, relative to their usual distance. */
+const APART = 0.4;
+
+/** An element of an entry. `part` is the element itself, or the group that it is in. */
+export interface Leaf {
+  readonly info: NodeInfo;
+  readonly part: Part;
+  /** The same for the corresponding elements of all entries. */
+  readonly role: string;
+}
+
+/** An op that draws an element of a new entry. */
+export interface Drawn {
+  readonly op: OpRecord;
+  /** The role of the elements that it is like. Undefined if it stands for a whole entry, or for all its texts. */
+  readonly role: string | undefined;
+  /** The middle of the new entry along the row. */
+  readonly middle: number;
+}
+
+export function leavesOf(row: Row, entry: number, batch: Batch): Leaf[] {
+  return row.slots.flatMap((slot, at) => {
+    const part = slot[entry];
+    const members = part ? membersOf(part.info, batch) : [];
+    if (!part) return [];
+    return (members.length > 0 ? members : [part.info]).map((info, member) => ({
+      info,
+      part,
+      role: `${at}/${member}`,
+    }));
+  });
+}
+
+/** The middle of an entry along the row, after the batch. */
+export function middleNow(row: Row, entry: number, batch: Batch): number {
+  const main = row.slots[0][entry]?.info;
+  return main ? middleOf(turned(boxNow(main, batch), row.isColumn)) : 0;
+}
+
+/** The ops for each new entry of a row. `left` are the indexes of the entries that it keeps. */
+export function drawnEntries(row: Row, left: readonly number[], batch: Batch): Drawn[][] {
+  const middles = left.map((entry) => middleNow(row, entry, batch));
+  const usual = Math.min(row.distance, ...middles.slice(1).map((middle, at) => middle - (middles[at] ?? 0)));
+  const isFree = (middle: number) => middles.every((other) => Math.abs(other - middle) > APART * usual);
+  const entries: Drawn[][] = [];
+  for (const op of batch.sent) {
+    const drawn = likeEntry(op, row, left, batch);
+    if (!drawn || !isFree(drawn.middle)) continue;
+    const own = entries.find(([other]) => other && Math.abs(other.middle - drawn.middle) <= APART * usual);
+    if (own) own.push(drawn);
+    else entries.push([drawn]);
+  }
+  return entries;
+}
+
+function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch): Drawn | undefined {
+  const sent = op.op === "addElement" && !LINE_KINDS.has(String(op.kind)) ? boxOf(op) : undefined;
+  if (!sent) return undefined;
+  const box = turned(sent, row.isColumn);
+  const isWritten = textOf(op.paragraphs).trim() !== "";
+  const likenesses = left.flatMap((entry) => {
+    const leaves = leavesOf(row, entry, batch).map((leaf) => ({
+      leaf,
+      box: turned(boxNow(leaf.info, batch), row.isColumn),
+    }));
+    const texts = leaves.filter(({ leaf }) => hasText(leaf.info));
+    const boxes = (of: typeof leaves) => unionRect(of.map((each) => each.box)) ?? [];
+    const wholes = isWritten ? [leaves, texts].flatMap(boxes).map((whole) => ({ leaf: undefined, box: whole })) : [];
+    const offset = middleNow(row, entry, batch);
+    return [...leaves, ...wholes].flatMap((other) => {
+      const isText = op.kind === "textbox" && other.leaf !== undefined && hasText(other.leaf.info);
+      const difference = differenceOf(box, other.box, isText ? (row.isColumn ? "w" : "h") : undefined);
+      // A text may stand for the shape on which the texts are, but an empty shape is no text.
+      const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info);
+      const middle = offset + (isText && row.isColumn ? box.x - other.box.x : middleOf(box) - middleOf(other.box));
+      return difference === undefined || isOther ? [] : [{ op, role: other.leaf?.role, middle, difference }];
+    });
+  });
+  return bestBy(likenesses, ({ difference }) => -difference);
+}
+
+/**
+ * How much two boxes differ in size and in their places across the row. Undefined if they aren't alike. One side may be
+ * `open`, since the frame of a text is as high as its words.
+ */
+function differenceOf(one: PxRect, other: PxRect, open: "w" | "h" | undefined): number | undefined {
+  const sides = ["y", "w", "h"] as const;
+  const differences = sides.map((side) => Math.abs(one[side] - other[side]));
+  const isWithin = sides.every((side, at) => {
+    const most = ALIKE.px + (side === "y" ? 0 : ALIKE.share * other[side]);
+    return side === open || (differences[at] ?? 0) <= most;
+  });
+  return isWithin ? sumOf(differences) : undefined;
+}
