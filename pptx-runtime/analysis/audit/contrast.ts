@@ -33,12 +33,15 @@ const WHOLE_TEXT_SHARE = 0.9;
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
-/** The contrast below which text can hardly be seen. */
-const VISIBLE_CONTRAST = 2;
 /** The minimum contrast for large letters. */
 const READABLE_CONTRAST = 3;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
 const EASY_CONTRAST = 4.5;
+/**
+ * The minimum luminance of white. White words on strong colours are easier to read than their contrast tells, so that
+ * `READABLE_CONTRAST` is sufficient.
+ */
+const WHITE = 0.75;
 /** The share of its contrast that a text can lose without becoming harder to read. */
 const AS_GOOD = 0.93;
 const HALF = 0.5;
@@ -136,37 +139,34 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      // White words on a lighter background than before are acceptable, as long as they can be seen.
-      const isSeen = old?.color === color && now.contrast >= VISIBLE_CONTRAST;
-      const isFaded = old && !isSeen && hasFaded(old, now);
-      return isFaded ? { id, color, oldColor: old.color, grounds, isPart } : [];
+      return old && hasFaded(old, { ...now, color }) ? { id, color, oldColor: old.color, grounds, isPart } : [];
     });
     return [...new Map(faded.map((each) => [each.color, each])).values()];
   });
 }
 
 interface Legibility {
+  readonly color: string;
   readonly contrast: number;
   /** The distance between the colours of text and background. Red text can be read on a green of the same lightness. */
   readonly distance: number;
 }
 
 /**
- * Whether text with this contrast is harder to read than before. A slightly lower contrast doesn't matter, for example
- * that of a white that isn't pure.
+ * Whether text in this colour is harder to read than before. A slightly lower contrast doesn't matter, for example that
+ * of a white that isn't pure.
  */
-export function isFainter(before: number, contrast: number, { isLarge = false } = {}): boolean {
-  return contrast < Math.min(isLarge ? READABLE_CONTRAST : EASY_CONTRAST, AS_GOOD * before);
+export function isFainter(before: number, contrast: number, color: string): boolean {
+  const isWhite = (luminance(color) ?? 0) >= WHITE;
+  return contrast < Math.min(isWhite ? READABLE_CONTRAST : EASY_CONTRAST, AS_GOOD * before);
 }
 
-function hasFaded(before: Legibility, { contrast, distance }: Legibility): boolean {
+function hasFaded(before: Legibility, { color, contrast, distance }: Legibility): boolean {
   const isLost = contrast < READABLE_CONTRAST && distance < HALF * before.distance;
-  return isLost || isFainter(before.contrast, contrast);
+  return isLost || isFainter(before.contrast, contrast, color);
 }
 
-function looksBySource(
-  samples: readonly Sample[],
-): Map<string, Legibility & { readonly color: string; readonly grounds: readonly string[] }> {
+function looksBySource(samples: readonly Sample[]): Map<string, Legibility & { readonly grounds: readonly string[] }> {
   const bySource = groupBy(samples, ({ source }) => source);
   return new Map(
     [...bySource].map(([source, own]) => {

@@ -12,7 +12,6 @@ import {
   isFainter,
   nodeIndex,
   type PaintPage,
-  renderedPt,
   solidHex6,
   textsThatFaded,
 } from "../../analysis/index.ts";
@@ -26,8 +25,6 @@ const HALF_EM = 0.5;
 const READABLE = 4.5;
 /** The minimum chroma of a colour that isn't grey. */
 const GREY_CHROMA = 26;
-/** The minimum sizes of large letters in points, for bold and for other letters. */
-const LARGE_PT = { bold: 14, others: 18 };
 
 /**
  * Finds texts that have become harder to read, and gives them a colour that is readable on their background. If
@@ -93,18 +90,15 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const table = nodeIndex(slide).get(id);
     const behind = table?.type === "table" ? colorBehind(slide, id) : undefined;
     return (table?.type === "table" ? table.cells : []).map(({ row, col, fill, text }) => {
-      const { color, bold, fontSizePx = 0 } = text?.lines[0]?.runs[0] ?? {};
-      const isLarge = renderedPt(fontSizePx, slide.scale) >= (bold ? LARGE_PT.bold : LARGE_PT.others);
-      return { row, col, ground: solidHex6(fill) ?? behind ?? "", color, isLarge };
+      return { row, col, ground: solidHex6(fill) ?? behind ?? "", color: text?.lines[0]?.runs[0]?.color };
     });
   };
   const old = cellsOf(before);
-  return cellsOf(after).flatMap(({ row, col, ground, color, isLarge }, at) => {
+  return cellsOf(after).flatMap(({ row, col, ground, color }, at) => {
     const was = old[at];
     if (!color || !was?.color) return [];
     const before = contrastRatio(was.color, was.ground);
-    const isHarderIn = (ink: string) =>
-      isFainter(before, contrastRatio(ink, ground), { isLarge: isLarge || ink === was.color });
+    const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), ink);
     if (!isHarderIn(color)) return [];
     return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
   });
@@ -133,7 +127,7 @@ function fadedSlices(
   return slicesOf(after).map(({ ground, ink }, at) => {
     const was = old[at];
     if (!ink || !was?.ink) return null;
-    const isFaded = isFainter(contrastRatio(was.ink, was.ground), contrastRatio(ink, ground));
+    const isFaded = isFainter(contrastRatio(was.ink, was.ground), contrastRatio(ink, ground), ink);
     return isFaded ? readableOn([ground], colors) : null;
   });
 }

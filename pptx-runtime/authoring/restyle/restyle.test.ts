@@ -580,7 +580,7 @@ test("sections may leave pages out, but not share one", () => {
 test.each([
   ["dark words on another ground", "#102A43", ["#F59E0B", "#1D4ED8"], ["#FFFFFF", "#1D4ED8"]],
   ["white words on a ground that turns bright", "#FFFFFF", ["#00799A", "#0EA5E9"], ["#102A43", "#0EA5E9"]],
-  ["large white words that stay readable", "#FFFFFF", ["#2E86C1", "#3B82F6"], ["#FFFFFF", "#3B82F6"]],
+  ["white words on a colour that is strong enough for them", "#FFFFFF", ["#2E86C1", "#3B82F6"], ["#FFFFFF", "#3B82F6"]],
 ])("a table's header can be read under a new theme: %s", async (_, color, fills, expected) => {
   const table = (fill: string) => ({
     op: "addTable",

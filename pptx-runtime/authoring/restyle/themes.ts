@@ -1,6 +1,7 @@
 /** The themes that agents can ask for by name. */
 import { chromaOf, contrastRatio, hslOf, hslToRgb, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
-import { sumOf } from "../../../shared/index.ts";
+import { minOf } from "../../../shared/index.ts";
+import { isFainter } from "../../analysis/index.ts";
 
 /** The minimum chroma of a text that people call coloured. */
 export const VIVID_CHROMA = 60;
@@ -70,8 +71,13 @@ export function readableShade(
   ).find(isReadable);
 }
 
-/** The theme's dark or light colour, whichever has more contrast with these fills. */
+/** The theme's light colour where it can be read on these fills, or else whichever of its light and dark ones stands out more. */
 export function readableOn(grounds: readonly string[], { dk1 = "", lt1 = "" }: ThemePreset["colors"]): string {
-  const standsOut = (color: string) => sumOf(grounds.map((ground) => contrastRatio(color, luminance(ground) ?? 0)));
-  return standsOut(dk1) > standsOut(lt1) ? dk1 : lt1;
+  const leastOf = (color: string) =>
+    minOf(
+      grounds.map((ground) => contrastRatio(color, ground)),
+      Infinity,
+    );
+  const isLight = !isFainter(Infinity, leastOf(lt1), lt1) || leastOf(lt1) >= leastOf(dk1);
+  return isLight ? lt1 : dk1;
 }

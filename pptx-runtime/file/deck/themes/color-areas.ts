@@ -69,10 +69,12 @@ function areasOf(element: SlideElement, scale = 1): Area[] {
         ]),
       );
     case "chart": {
-      const { series, themePalette = [] } = element.chart;
-      const marks = series.flatMap(({ color = "", pointColors, paletteIdx, values }, at) =>
+      const { kind, series, themePalette = [] } = element.chart;
+      const automatic = (place: number) => themePalette[place % themePalette.length] ?? "";
+      const marks = series.flatMap(({ color, pointColors, variesPoints, paletteIdx, values }, at) =>
         values.map((value = 0, point) => ({
-          color: pointColors?.[point] ?? (color || (themePalette[(paletteIdx ?? at) % themePalette.length] ?? "")),
+          color:
+            pointColors?.[point] ?? (color || automatic(variesPoints || kind === "pie" ? point : (paletteIdx ?? at))),
           value: Math.abs(value),
         })),
       );

@@ -20,20 +20,27 @@ const SERIES = /<c:ser>.*?<\/c:ser>/gs;
 const POINT = /<c:dPt>.*?<\/c:dPt>/gs;
 const SHAPE = /<p:sp>.*?<\/p:sp>/gs;
 const SHAPE_LOOK = /<p:spPr[ >].*?<\/p:spPr>/s;
+const PARAGRAPH = /<a:p>.*?<\/a:p>/gs;
+const RUN = /<a:r>.*?<\/a:r>/gs;
+const RUN_LOOK = /<a:rPr(?:\s[^>]*[^/>])?>.*?<\/a:rPr>/s;
 const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
 
 /**
- * The colours from red to green in the tables, charts and shapes that have both, with the number of their uses there.
+ * The colours from red to green in the tables, charts and shapes that have both, and those of red words in other texts,
+ * with the number of their uses there.
  */
 export function codedColors(xml: string): Map<string, number> {
   const shapes = xml.match(SHAPE) ?? [];
   const lights = shapes.filter(isLight).map(lookOf).join("");
   const tables = Array.from(xml.matchAll(TABLE), ([, rows = ""]) => rows);
-  const series = (xml.match(SERIES) ?? []).map((each) => (each.match(POINT) ?? []).join(""));
+  const series = (xml.match(SERIES) ?? []).map((each) => (each.match(POINT) ?? []).join("")).filter(isWithoutBlues);
   const codings = [lights, ...tables, ...series, pairsAmong(shapes.filter((shape) => !isLight(shape)))].filter(
     isCoding,
   );
-  return new Map([...collectExplicitColors(codings)].filter(([color]) => hasHueIn(hslOf(color), CODE)));
+  const stressed = (xml.match(PARAGRAPH) ?? []).flatMap(redWordsIn);
+  return new Map(
+    [...collectExplicitColors([...codings, ...stressed])].filter(([color]) => hasHueIn(hslOf(color), CODE)),
+  );
 }
 
 /**
@@ -51,6 +58,13 @@ function pairsAmong(shapes: readonly string[]): string {
     .join("");
 }
 
+/** The looks of the words in a paragraph that are red, unless all of it is. */
+function redWordsIn(paragraph: string): string[] {
+  const looks = (paragraph.match(RUN) ?? []).map((run) => RUN_LOOK.exec(run)?.[0] ?? "");
+  const red = looks.filter((look) => strongIn(look).some((color) => hasHueIn(color, BAD)));
+  return red.length < looks.length ? red : [];
+}
+
 function colorsIn(xml: string): Hsl[] {
   return [...collectExplicitColors([xml]).keys()].map(hslOf);
 }
@@ -65,10 +79,19 @@ function isLight(shape: string): boolean {
 }
 
 function isCoding(xml: string): boolean {
-  const strong = colorsIn(xml).filter(
+  const strong = strongIn(xml);
+  return [BAD, GOOD].every((hues) => strong.some((color) => hasHueIn(color, hues)));
+}
+
+function strongIn(xml: string): Hsl[] {
+  return colorsIn(xml).filter(
     ([, saturation, lightness]) => saturation >= STRONG.saturation && lightness <= STRONG.lightness,
   );
-  return [BAD, GOOD].every((hues) => strong.some((color) => hasHueIn(color, hues)));
+}
+
+/** A chart whose points are also blue or purple tells categories apart, and doesn't rate them. */
+function isWithoutBlues(points: string): boolean {
+  return strongIn(points).every((color) => hasHueIn(color, CODE));
 }
 
 export function hasHueIn([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {

@@ -3,6 +3,7 @@ import {
   ACCENTS,
   type ColorMap,
   collectExplicitColors,
+  colorDistance,
   hslOf,
   luminance,
   parseClrMap,
@@ -41,6 +42,8 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
 const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
 const OPAQUE_LENGTH = 7;
+/** The distance between two shades that look different. */
+const STRAYING = 40;
 /** The area, in numbers of pages, for colours that only the template or a diagram has. */
 const UNSEEN = 0.0001;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
@@ -179,14 +182,23 @@ function recolored(
 ): string {
   const next = old && restyled(old, colors);
   const known = new Map<string, string>();
+  /**
+   * The same modifiers make a light green out of a dark green that is far brighter than the light blue of a dark blue.
+   */
+  const strayingTint = (element: string, slot: SchemeColorName, color: string) => {
+    const shade = color === old?.colors[slot] ? undefined : palette.tintOf(slot, color);
+    const plain = shade && colorOf(element, next);
+    return plain && colorDistance(plain, shade.color) > STRAYING ? shade : undefined;
+  };
   return xml.replace(COLOR, (element: string, kind?: string, name = "", modifiers = "") => {
     if (!kind) return element;
     return getOrCreate(known, element, () => {
       const slot = kind === "schemeClr" ? (schemeSlot(name, old) as SchemeColorName) : undefined;
-      const color = slot && palette.follows(slot) ? undefined : colorOf(element, old);
+      const color = colorOf(element, old);
       if (!color) return element;
-      const shade = palette.shadeFor(color);
-      if (!shade && !(slot && colors[slot])) return element;
+      const isFollowed = slot && palette.follows(slot);
+      const shade = isFollowed ? strayingTint(element, slot, color) : palette.shadeFor(color);
+      if (!shade && (isFollowed || !(slot && colors[slot]))) return element;
       changed.add(color);
       const opacity = (modifiers.match(OPACITY) ?? []).join("");
       return shade ? shadeXml(shade, next, opacity) : xmlTag("a:srgbClr", { val: color.slice(1) }, opacity);

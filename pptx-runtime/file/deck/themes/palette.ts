@@ -1,7 +1,8 @@
 /**
  * Decides how the colours of a deck change with a new theme. References to the theme change by themselves, as in other
- * programs. All other colours change like the theme's colour to which they are most similar: a lighter shade of the old
- * colour becomes a lighter shade of the new one. Greys stay as they are.
+ * programs, unless white words could no longer be read on them, or pale cards would become bright. All other colours
+ * change like the theme's colour to which they are most similar: a lighter shade of the old colour becomes a lighter
+ * shade of the new one. Greys stay as they are.
  */
 import {
   ACCENTS,
@@ -14,7 +15,7 @@ import {
   rgbToHex,
   type SchemeColorName,
 } from "../../../../ooxml/drawing/portable.ts";
-import { maxOf, sumOf } from "../../../../shared/index.ts";
+import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import { BAD, GOOD, hasHueIn } from "./color-codings.ts";
 
 /** A variant of a theme colour, with its saturation and lightness. */
@@ -48,6 +49,8 @@ export interface Palette {
   follows(slot: SchemeColorName): boolean;
   /** The new colour, or undefined if it stays. */
   shadeFor(color: string): Shade | undefined;
+  /** The new colour for a shade of a theme colour to which slides refer. Undefined for greys. */
+  tintOf(slot: SchemeColorName, color: string): Shade | undefined;
 }
 
 /** A colour that is replaced by one of the new theme. Its shades are replaced by shades of the new colour. */
@@ -75,9 +78,14 @@ const ALIKE = 90;
 const CONFUSED = 60;
 /** The weight of hues in the comparison of two colours. The rest is the weight of their lightness. */
 const HUE_SHARE = 0.5;
+/** In degrees: how much the hue of any colour differs from grey. */
+const GREY_GAP = 90;
+const GREY = "#808080";
 /** The luminance that is added to both colours when their contrast is calculated. */
 const DIMMEST = 0.05;
 const STEPS = 12;
+/** The highest value of a channel. */
+const CHANNEL = 255;
 /** The factor by which the area of the theme's first accent counts more than that of other colours. */
 const FIRST_ACCENT = 4;
 /** The minimum weight of a shade that covers a large area, relative to all shades of its hue. */
@@ -89,26 +97,37 @@ const COLORS_OF_PAGES = ["dk2", "lt2", ...ACCENTS] as const;
  * other colours, a single use is sufficient.
  */
 const MOSTLY = 0.5;
-/** The minimum luminance of a fill that hardly stands out from white paper. */
-const FAINT = 0.6;
-/**
- * The maximum difference by which the level of a colour may rise. On a lighter colour, white words couldn't be read.
- */
-const LIGHTER = 0.4;
+/** The maximum luminance of fills on which white words can be read, and of fills that have white words all the same. */
+const BELOW_WHITE = { readable: 0.295, usual: 0.62 };
+/** The hues in degrees of colours that can't be darkened: a dark yellow isn't called yellow. */
+const YELLOW = { from: 38, to: 70 };
+/** The maximum difference by which a colour can be darker than the one that it replaces. */
+const HEAVIER = 0.25;
+/** Colours below and above these levels keep their lightness, such as dark bars and pale cards. */
+const [DARK, PALE] = [0.15, 0.93];
+/** The differences in level between the shades that are used if a theme has too few colours. */
+const SPREAD = [0, -0.15, 0.15, -0.3, 0.3, -0.45];
 
 /** The deck's main colour becomes the theme's first accent, and the others the accents that are most like them. */
 export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): Palette {
   const brand = colors.accent1;
-  const [main, ...others] = familiesIn(areas, old.accent1);
+  const striking = strikingColors(areas, old.accent1);
+  const [main] = familiesOf(striking);
   const isMain = (color: string) => main !== undefined && areKin(main.lead, color);
   const hasMeaning = (color: string) => (codings.get(color) ?? 0) >= (isMain(color) ? MOSTLY : Number.MIN_VALUE);
+  const others = familiesOf(striking.filter(({ color }) => !isMain(color) && !hasMeaning(color)));
 
   function follows(slot: SchemeColorName): boolean {
     const [was, now] = [old[slot], colors[slot]];
     if (!was || slot === "lt1" || slot === "dk1") return true;
-    if (!now) return !fixed.has(was) && !(brand && isTinted(was) && isMain(was));
+    if (!now) return !fixed.has(was) && !(isTinted(was) && changeFor(was));
     if (slot === "accent1" || !slot.startsWith("accent") || !isTinted(now)) return true;
-    if (!isTinted(was) || fades(was, now) || isReversed(was, now)) return false;
+    return isTinted(was) && now === asDarkAs(was, now) && isSuccessor(slot, was, now);
+  }
+
+  /** Whether a slot's new colour can stand for the old one. */
+  function isSuccessor(slot: SchemeColorName, was: string, now: string): boolean {
+    if (isReversed(was, now)) return false;
     // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
     const isMainColor = main !== undefined && colorDistance(was, main.lead) < ALIKE;
     return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
@@ -119,44 +138,59 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     const [was, now] = [old[slot], colors[slot]];
     return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now }] : [];
   });
-  const changes: Change[] = own.filter(({ old, now }) => isTinted(old) && isTinted(now) && !isMain(old));
+  const changes: Change[] = own.filter(({ old }) => isTinted(old) && !isMain(old));
   if (main && brand) {
-    // The main colour of a deck has several shades. The change begins with the shade whose lightness is most similar to
-    // that of the new colour.
-    const [nearest = main.lead] = byLightness(main.strong, brand, (color) => color);
+    // The main colour of a deck has several shades. If the new colour is brighter, the change begins with the shade whose
+    // lightness is most similar, so that dark areas stay dark.
+    const isBrighter = levelOf(brand) > levelOf(main.lead);
+    const [nearest = main.lead] = isBrighter ? byLightness(main.strong, brand, (color) => color) : [];
     changes.push(
       own.find(({ old, slot }) => slot === "accent1" && isMain(old)) ?? { old: nearest, slot: "accent1", now: brand },
     );
   }
-  const changeFor = (color: string) =>
-    byLightness(
-      changes.filter((change) => areKin(change.old, color)),
-      color,
-      (change) => change.old,
-    )[0];
-  for (const { lead } of others) {
-    if (changeFor(lead) || hasMeaning(lead)) continue;
-    const isTaken = (now: string, distance: number) =>
-      changes.some((change) => colorDistance(change.now, now) < distance);
-    const choices = ACCENTS.slice(1).flatMap((slot) => {
-      const now = colors[slot];
-      if (!now || !isTinted(now) || isReversed(lead, now) || fades(lead, now) || isTaken(now, CONFUSED)) return [];
-      return { change: { old: lead, slot, now }, cost: unlikeness(lead, now) + Number(isTaken(now, ALIKE)) };
-    });
-    const [choice] = choices.sort((a, b) => a.cost - b.cost);
-    if (choice) changes.push(choice.change);
+  function changeFor(color: string): Change | undefined {
+    const related = changes.filter((change) => areKin(change.old, color));
+    return byLightness(related, color, (change) => change.old)[0];
+  }
+  for (const { lead, strong } of others) {
+    const change = changeFor(lead);
+    // A theme colour that hardly occurs doesn't decide how strong the others become.
+    if (change && !strong.includes(change.old)) changes.push({ ...change, old: lead });
+  }
+  const free = others.filter(({ lead }) => !changeFor(lead));
+  // The theme's own colours go first, so that shades of them are only used for what is left.
+  for (const offer of [ownColors, shades]) {
+    for (;;) {
+      const taken = [main, ...others].flatMap((family) => (family && !free.includes(family) ? family.strong : []));
+      const change = bestOf(
+        free.flatMap(({ lead }) => offer(lead, colors, changes)),
+        taken.map((color) => shadeFor(color)?.color ?? color),
+      );
+      if (!change) break;
+      changes.push(change);
+      free.splice(
+        free.findIndex(({ lead }) => lead === change.old),
+        1,
+      );
+    }
+  }
+
+  function shadeFor(color: string): Shade | undefined {
+    if (hasMeaning(color)) return undefined;
+    const slot = fixed.get(color);
+    if (slot) return shadeOf(slot, colors[slot] ?? color);
+    const same = own.find((change) => change.old === color);
+    if (same) return shadeOf(same.slot, same.now);
+    const change = isTinted(color) ? changeFor(color) : undefined;
+    return change && shadeLike(color, change);
   }
 
   return {
     follows,
-    shadeFor(color) {
-      if (hasMeaning(color)) return undefined;
-      const slot = fixed.get(color);
-      if (slot) return shadeOf(slot, colors[slot] ?? color);
-      const same = own.find((change) => change.old === color);
-      if (same) return shadeOf(same.slot, same.now);
-      const change = isTinted(color) ? changeFor(color) : undefined;
-      return change && shadeLike(color, change);
+    shadeFor,
+    tintOf(slot, color) {
+      const [was, now] = [old[slot], colors[slot]];
+      return was && now && isTinted(was) && isTinted(color) ? shadeLike(color, { old: was, slot, now }) : undefined;
     },
   };
 }
@@ -173,28 +207,40 @@ interface Family {
   readonly strong: readonly string[];
 }
 
+interface Striking {
+  readonly color: string;
+  readonly weight: number;
+}
+
 /**
- * Groups the striking colours by their hues. The group that covers the largest area is first, and the theme's first
- * accent counts more than other colours.
+ * The striking colours, by the area that they cover and their strength. The theme's first accent counts more than other
+ * colours.
  */
-function familiesIn(areas: ReadonlyMap<string, number>, accent = ""): Family[] {
+function strikingColors(areas: ReadonlyMap<string, number>, accent = ""): Striking[] {
   const medium = [...areas].filter(([color]) => isTinted(color) && (color === accent || isMedium(hslOf(color)[2])));
   const loudest = maxOf(
     medium.map(([color]) => chromaOf(color)),
     0,
   );
-  const weights = medium
-    .filter(([color]) => color === accent || chromaOf(color) >= Math.min(STRONG.chroma, STRONG.share * loudest))
-    .map(([color, area]) => ({ color, weight: area * Math.max(chromaOf(color), STRONG.chroma) }))
-    .sort((a, b) => b.weight - a.weight || (a.color < b.color ? -1 : 1));
-  const families: (typeof weights)[] = [];
-  for (const one of weights) {
+  const isStriking = (color: string) =>
+    color === accent || chromaOf(color) >= Math.min(STRONG.chroma, STRONG.share * loudest);
+  return medium
+    .filter(([color]) => isStriking(color))
+    .map(([color, area]) => ({
+      color,
+      weight: (color === accent ? FIRST_ACCENT : 1) * area * Math.max(chromaOf(color), STRONG.chroma),
+    }));
+}
+
+/** Groups colours by their hues, the heaviest group first. */
+function familiesOf(colors: readonly Striking[]): Family[] {
+  const families: Striking[][] = [];
+  for (const one of colors.toSorted((a, b) => b.weight - a.weight || (a.color < b.color ? -1 : 1))) {
     const family = families.find(([lead]) => lead && areKin(lead.color, one.color));
     if (family) family.push(one);
     else families.push([one]);
   }
-  const weightOf = (family: typeof weights) =>
-    sumOf(family.map(({ color, weight }) => (color === accent ? FIRST_ACCENT : 1) * weight));
+  const weightOf = (family: readonly Striking[]) => sumOf(family.map(({ weight }) => weight));
   return families
     .sort((a, b) => weightOf(b) - weightOf(a))
     .map((family) => ({
@@ -209,9 +255,8 @@ function isMedium(lightness: number): boolean {
 
 /** How different two colours look, from 0 to 1. */
 function unlikeness(one: string, other: string): number {
-  return (
-    (HUE_SHARE * hueGap(one, other)) / 180 + (1 - HUE_SHARE) * Math.min(1, Math.abs(levelOf(one) - levelOf(other)))
-  );
+  const hues = isTinted(other) ? hueGap(one, other) : GREY_GAP;
+  return (HUE_SHARE * hues) / 180 + (1 - HUE_SHARE) * Math.min(1, Math.abs(levelOf(one) - levelOf(other)));
 }
 
 /** Whether a warning in red would become an all-clear in green, or the other way round. */
@@ -229,10 +274,66 @@ function isConfused(slot: SchemeColorName, old: ThemeColors, colors: ThemeColors
   return earlier.some((other) => distance(other, colors) < CONFUSED && distance(other, old) >= ALIKE);
 }
 
-/** Whether a colour would no longer stand out from white paper, or white words from it. */
-function fades(was: string, now: string): boolean {
-  const isFaint = (luminance(now) ?? 0) > FAINT && (luminance(was) ?? 0) <= FAINT;
-  return isFaint || levelOf(now) - levelOf(was) > LIGHTER;
+/** The change to the most similar colour that can be told apart from those that are taken. */
+function bestOf(changes: readonly Change[], taken: readonly string[]): Change | undefined {
+  const distance = ({ now }: Change) =>
+    minOf(
+      taken.map((other) => colorDistance(other, now)),
+      Infinity,
+    );
+  const cost = (change: Change) =>
+    unlikeness(change.old, change.now) + Math.max(0, (ALIKE - distance(change)) / (ALIKE - CONFUSED));
+  return changes
+    .filter((change) => !isReversed(change.old, change.now) && distance(change) >= CONFUSED)
+    .toSorted((a, b) => cost(a) - cost(b))[0];
+}
+
+/**
+ * The theme's colours besides the first accent and those that others have become, each about as dark as the colour that
+ * it would replace.
+ */
+function ownColors(lead: string, colors: ThemeColors, changes: readonly Change[]): Change[] {
+  return (["dk2", ...ACCENTS.slice(1)] as const).flatMap((slot) => {
+    const color = colors[slot];
+    if (!color || changes.some((change) => change.slot === slot)) return [];
+    const now = asDarkAs(lead, color);
+    const darkest = levelOf(lead) - HEAVIER;
+    return { old: lead, slot, now: levelOf(now) < darkest ? withLevel(now, darkest) : now };
+  });
+}
+
+/**
+ * Greys, and lighter and darker shades of the theme's colours. A theme with a single colour leaves the others as they
+ * are.
+ */
+function shades(lead: string, colors: ThemeColors): Change[] {
+  const offered = (["dk2", ...ACCENTS] as const).flatMap((slot) => {
+    const color = colors[slot];
+    return color ? { slot, color } : [];
+  });
+  if (offered.length < 2) return [];
+  return [...offered, { slot: "dk1", color: GREY } as const].flatMap(({ slot, color }) => {
+    const darkest = hasHueIn(hslOf(color), YELLOW) ? levelOf(color) : DARK;
+    return SPREAD.flatMap((difference) => {
+      const level = Math.min(highestFor(lead), levelOf(lead) + difference);
+      return level < darkest ? [] : { old: lead, slot, now: withLevel(color, level) };
+    });
+  });
+}
+
+/** A new colour, darkened if white words may be on the old one and couldn't be read on the new one. */
+function asDarkAs(was: string, now: string): string {
+  const highest = highestFor(was);
+  return levelOf(now) <= highest || hasHueIn(hslOf(now), YELLOW) ? now : withLevel(now, highest);
+}
+
+function highestFor(was: string): number {
+  return (luminance(was) ?? 0) > BELOW_WHITE.usual ? levelOf(was) : levelOfLight(BELOW_WHITE.readable);
+}
+
+function withLevel(color: string, level: number): string {
+  const [hue, saturation] = hslOf(color);
+  return shadeWith("accent1", hue, level, () => saturation).color;
 }
 
 function isTinted(color: string): boolean {
@@ -253,34 +354,44 @@ function shadeOf(slot: SchemeColorName, color: string): Shade {
   return { slot, saturation, lightness, color };
 }
 
-/** The shade of a new colour that corresponds to a shade of the old one. */
+/**
+ * The shade of a new colour that corresponds to a shade of the old one. The less a colour resembles the old one, the
+ * more it keeps its own lightness, and pale colours also their strength: pale cards stay pale, and dark bars stay dark.
+ */
 function shadeLike(color: string, { old, slot, now }: Change): Shade {
-  const [hue, saturation] = hslOf(now);
-  const share = Math.min(1, hslOf(color)[1] / hslOf(old)[1]);
-  return atLight(slot, hue, saturation * share, lightOf(bent(levelOf(color), levelOf(old), levelOf(now))));
+  const [at, from, to] = [levelOf(color), levelOf(old), levelOf(now)];
+  const [darkest, palest] = [Math.min(DARK, from / 2, to), Math.max(PALE, (1 + from) / 2, to)];
+  const likeness = clamp(at < from ? (at - darkest) / (from - darkest) : (palest - at) / (palest - from), 0, 1);
+  const chroma = isTinted(now)
+    ? chromaOf(color) * (chromaOf(now) / chromaOf(old)) ** (at < from ? 1 : likeness)
+    : chromaOf(now) * likeness;
+  return shadeWith(slot, hslOf(now)[0], at + likeness * (to - from), (lightness) =>
+    Math.min(1, chroma / CHANNEL / (1 - Math.abs(2 * lightness - 1) || 1)),
+  );
 }
 
 /** A colour's luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */
 function levelOf(color: string): number {
-  return Math.log((luminance(color) ?? 0) / DIMMEST + 1) / Math.log(1 / DIMMEST + 1);
+  return levelOfLight(luminance(color) ?? 0);
 }
 
-function lightOf(level: number): number {
-  return DIMMEST * ((1 / DIMMEST + 1) ** level - 1);
+function levelOfLight(light: number): number {
+  return Math.log(light / DIMMEST + 1) / Math.log(1 / DIMMEST + 1);
 }
 
-/** Changes a level in the same way as `from` changes to `to`. Black and white stay the same. */
-function bent(level: number, from: number, to: number): number {
-  return level <= from ? (level / from) * to : 1 - ((1 - level) / (1 - from)) * (1 - to);
-}
-
-function atLight(slot: SchemeColorName, hue: number, saturation: number, light: number): Shade {
-  const shade = (lightness: number) => rgbToHex(...hslToRgb(hue, saturation, lightness));
+/** The shade of a hue with this level. Its saturation depends on its lightness. */
+function shadeWith(
+  slot: SchemeColorName,
+  hue: number,
+  level: number,
+  saturationAt: (lightness: number) => number,
+): Shade {
+  const shade = (lightness: number) => rgbToHex(...hslToRgb(hue, saturationAt(lightness), lightness));
   let [low, high] = [0, 1];
   for (let step = 0; step < STEPS; step++) {
     const middle = (low + high) / 2;
-    if ((luminance(shade(middle)) ?? 0) < light) low = middle;
+    if (levelOf(shade(middle)) < level) low = middle;
     else high = middle;
   }
-  return { slot, saturation, lightness: high, color: shade(high) };
+  return { slot, saturation: saturationAt(high), lightness: high, color: shade(high) };
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { colorDistance, hslOf, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
+import { chromaOf, colorDistance, hslOf, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
 import { addContentTypeOverride } from "../../../../ooxml/index.ts";
 import {
   comparePackages,
@@ -41,8 +41,11 @@ test("every theme takes the colours and fonts given, once", async () => {
 
 /** The fills of shapes, each on a page of its own or all on one, as they are painted under another theme. */
 async function restyledFills(fills: readonly string[], spec: ThemeSpec, { masters = [{}], onOnePage = false } = {}) {
-  const fillXml = (color: string) =>
-    /^\w{6}$/.test(color) ? solidFillXml(color) : `<a:solidFill><a:schemeClr val="${color}"/></a:solidFill>`;
+  const fillXml = (color: string) => {
+    const [, slot = color, modifiers = ""] = /^(\w+)(<.*)$/.exec(color) ?? [];
+    const reference = `<a:solidFill><a:schemeClr val="${slot}">${modifiers}</a:schemeClr></a:solidFill>`;
+    return /^\w{6}$/.test(color) ? solidFillXml(color) : reference;
+  };
   const shapes = fills.map((color) => shapeXml({ properties: fillXml(color) }));
   const { reopened } = await editDeck({ slides: onOnePage ? [shapes.join("")] : shapes, masters }, (opened) => {
     remapDeckColors(opened, spec);
@@ -98,7 +101,7 @@ test("a deck takes a brand's main colour, its greys stay grey, and what told thi
   expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent3), 0);
 });
 
-const GREENS = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
+const GREENS = { accent1: "#2E7D32", accent2: "#43A047", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
 const green = { name: "Green", colors: { ...GREENS, accent6: "#D1495B" } };
 
 test("a deck's colour is what covers most on its paper, with the shades like it, not what occurs most", async () => {
@@ -117,6 +120,37 @@ test("a deck's colour is what covers most on its paper, with the shades like it,
   const hues = fills.map((fill) => (fill?.type === "solid" ? hueOf(fill.color) : Number.NaN));
   const [main, accent] = [GREENS.accent1, GREENS.accent3].map((color) => expect.closeTo(hueOf(color), -1));
   expect(hues.slice(0, 3)).toEqual([main, main, accent]);
+});
+
+test("pale cards stay pale and dark bars dark, also those that refer to the theme", async () => {
+  const tint = 'accent1<a:lumMod val="20000"/><a:lumOff val="80000"/>';
+  const masters = themed({ accent1: "1F4E79" });
+  const [bar, ...cards] = await restyledFills(["0B2545", "E8F1F8", tint], green, { masters });
+  expect(light(bar)).toBeLessThan(0.03);
+  expect(cards.map((card) => [light(card) > 0.7, chromaOf(card) < 40])).toEqual([
+    [true, true],
+    [true, true],
+  ]);
+});
+
+test("an accent that is too bright for white words is darkened, unless it is yellow", async () => {
+  const masters = themed({ accent1: "1F4E79", accent2: "C0504D", accent3: "4BACC6" });
+  const colors = { accent1: "#1D4ED8", accent2: "#BFDBFE", accent3: "#FFCC00" };
+  const [, pale, yellow] = await restyledFills(
+    ["accent1", "accent2", "accent3"],
+    { name: "Bright", colors },
+    { masters },
+  );
+  expect([light(pale) < 0.36, hueOf(pale!), yellow]).toEqual([true, expect.closeTo(hueOf("#BFDBFE"), -1), "#FFCC00"]);
+});
+
+test("a brand with few colours replaces all of a deck's, and they can still be told apart", async () => {
+  const colors = { accent1: "#E30613", accent2: "#FFCC00", dk2: "#3C3C3B" };
+  const fills = ["4285F4", "EA4335", "FBBC04", "34A853"];
+  const now = await restyledFills(["4285F4", ...fills], { name: "Red and gold", colors }, { onOnePage: true });
+  const distances = now.slice(1).flatMap((color, at) => now.slice(at + 2).map((other) => colorDistance(color, other)));
+  expect([now[0], now[3], Math.min(...distances) > 50]).toEqual([colors.accent1, colors.accent2, true]);
+  expect(now.filter((color) => fills.includes(color.slice(1)))).toEqual([]);
 });
 
 test("slices in shades of one colour are still told apart, and none fades into the paper", async () => {
@@ -302,6 +336,7 @@ test("a diagram's colours move to the palette", async () => {
 
 const colored = (...colors: string[]) => colors.map((color) => solidFillXml(color)).join("");
 const rows = (...cells: string[]) => cells.map((cell) => `<a:tr>${cell}</a:tr>`).join("");
+const words = (color: string) => `<a:r><a:rPr>${solidFillXml(color)}</a:rPr><a:t>x</a:t></a:r>`;
 const dot = (color: string, size: number) => shapeXml({ box: [0, 0, size, size], properties: solidFillXml(color) });
 
 test.each([
@@ -311,6 +346,12 @@ test.each([
     "FF0000 FFFF00 00B050",
   ],
   ["a table with one red word", `<a:tbl>${rows(colored("00B050"), colored("FF0000"))}</a:tbl>`, ""],
+  [
+    "red words in another text",
+    shapeXml({ paragraphs: `<a:p>${words("FF0000")}${words("333333")}</a:p>` }),
+    "FF0000 333333",
+  ],
+  ["all of a text in red", shapeXml({ paragraphs: `<a:p>${words("FF0000")}</a:p>` }), ""],
   ["status lights", dot("FF0000", 200_000) + dot("00B050", 200_000), "FF0000 00B050"],
   [
     "what to do and what not to, with the grounds below their headings",
