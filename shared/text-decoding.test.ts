@@ -19,6 +19,8 @@ test.each([
   // These bytes are also valid UTF-8, for a Greek letter and a Hebrew accent.
   ["gb18030", "ceb4d6aa", "未知"],
   ["big5", "c160bbf9a14138383030300abef4aa46", "總價，88000\n橋東"],
+  // Characters that only Hong Kong's Big5 has.
+  ["big5", "a447c6e2a447a4bba67ea1418fc0a5cdb870a141b260a4f496f5", "二〇二六年，衞生署，深水埗"],
   ["shift_jis", "90bf8b818f910a8d878c76203838303030", "請求書\n合計 88000"],
   ["euc-kr", "b0e8bee0bcad203838303030bff8", "계약서 88000원"],
   ["windows-1252", "436166e920313020800a4dfc6c6c6572", "Café 10 €\nMüller"],

@@ -1,6 +1,7 @@
 /** Decodes text files in any common encoding. */
 
 import { KOREAN, SIMPLIFIED, TRADITIONAL } from "./frequent-characters.ts";
+import { withHongKongCharacters } from "./hong-kong-characters.ts";
 import { wholeNumbers } from "./numbers.ts";
 
 export interface DecodedText {
@@ -300,6 +301,7 @@ const WESTERN_MARKS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’�
 
 function decoded(bytes: Uint8Array, encoding: string): string {
   const text = new TextDecoder(encoding).decode(bytes);
+  if (encoding === "big5") return withHongKongCharacters(text);
   if (encoding !== "windows-1252") return text;
   return text.replace(/[\x80-\x9f]/g, (control) => WESTERN_MARKS[control.charCodeAt(0) - 0x80] ?? control);
 }

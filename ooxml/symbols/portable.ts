@@ -1,4 +1,4 @@
 /** Converts the characters of symbol fonts, which look different from the typed letters. */
-export { dingbatLikeness } from "./dingbats.ts";
+export { asShown, dingbatLikeness, SYMBOL_AREA_START, symbolRunText } from "./as-shown.ts";
+export { signsOf } from "./encodings.ts";
 export { DINGBAT_FONT_RE, isPictogramFont, SYMBOL_FONT_RE } from "./pictogram-fonts.ts";
-export { SYMBOL_AREA_START, symbolRunText } from "./symbol-font.ts";

@@ -1,10 +1,10 @@
 /** Computes the labels of clauses and list items, such as 第三条, 4.2 and (a). Files don't store them. */
 import { clamp, getOrCreate } from "../../shared/index.ts";
+import { asShown } from "../symbols/portable.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { isOn, lookOver, statedLook } from "./look.ts";
 import { formatNumber } from "./number-formats.ts";
 import type { Styles } from "./styles.ts";
-import { asShown } from "./symbols.ts";
 
 interface Level {
   readonly element: XmlElement;

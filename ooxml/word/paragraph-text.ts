@@ -1,5 +1,6 @@
 /** Converts a paragraph to text, with everything within its lines. */
 
+import { asShown } from "../symbols/portable.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf } from "./containers.ts";
 import { readDrawing } from "./drawings.ts";
@@ -8,7 +9,6 @@ import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.t
 import { hasGround, type Look, lookOver, statedLook } from "./look.ts";
 import { type Change, type Piece, textOf } from "./pieces.ts";
 import type { NoteKind, Story } from "./story.ts";
-import { asShown } from "./symbols.ts";
 
 const DEEDS: Readonly<Record<string, Change["deed"]>> = {
   "w:ins": "inserted",

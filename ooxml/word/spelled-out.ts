@@ -3,6 +3,7 @@
  * fields and symbols of special fonts are written into the document. The result matches `wordText`.
  */
 import { isExternal, resolveTarget } from "../package/index.ts";
+import { asShown } from "../symbols/portable.ts";
 import { escapeXmlText, type XmlElement, xmlTag } from "../xml/index.ts";
 import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
@@ -11,7 +12,6 @@ import { isOn, type Look, lookOver, PLAIN, statedLook } from "./look.ts";
 import { countNotes } from "./note-marks.ts";
 import { ListCounter } from "./numbering.ts";
 import type { NoteKind, NoteMarks } from "./story.ts";
-import { asShown } from "./symbols.ts";
 import { hasTab, tabStops } from "./tab-stops.ts";
 import { usualDeclarations } from "./usual-prefixes.ts";
 import { openWordFile, type WordFile } from "./word-file.ts";

@@ -110,6 +110,10 @@ test("what changes the meaning of a text is told with it", async () => {
     `<a:p>${run("99", 'strike="sngStrike"')}${run("000", 'strike="sngStrike"')}${run("88000 元，10")}${run("6", 'baseline="30000"')} </a:p>`,
     ...["甲方", "乙方"].map((text) => `<a:p><a:pPr><a:buAutoNum type="arabicParenR"/></a:pPr>${run(text)}</a:p>`),
     `<a:p><a:pPr lvl="1"/>${run("法人")}</a:p>`,
+    `<a:p><a:r><a:rPr><a:latin typeface="Wingdings"/></a:rPr><a:t>þ同意</a:t></a:r></a:p>`,
+    ...["ü", "û", "Ø"].map(
+      (char) => `<a:p><a:pPr><a:buFont typeface="Wingdings"/><a:buChar char="${char}"/></a:pPr>${run("盖章")}</a:p>`,
+    ),
     `<a:p><a:r><a:t>第 </a:t></a:r><a:fld id="{1}" type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>`,
   ].join("");
   expect(await pageText(shapeXml({ paragraphs }))).toEqual([
@@ -117,6 +121,10 @@ test("what changes the meaning of a text is told with it", async () => {
     "1) 甲方",
     "2) 乙方",
     "  法人",
+    "☑同意",
+    "✓ 盖章",
+    "✗ 盖章",
+    "盖章",
     "第 1",
   ]);
 });

@@ -1,8 +1,12 @@
 /** Converts the paragraphs of a text to lines, including their numbers and the formats that change their meaning. */
 
 import { loweredText, raisedText } from "../../ooxml/index.ts";
+import { asShown } from "../../ooxml/symbols/portable.ts";
 import type { ParagraphModel, RunModel, TextBodyModel } from "../file/index.ts";
 import { applyCap, isBlank, paragraphLabels } from "../render/index.ts";
+
+/** Matches the bullets that say whether something is done or chosen. Others are only decoration. */
+const TICK = /^[✓✔✗✘✕✖☑☒☐◻□]$/;
 
 export function paragraphLines({ paragraphs }: Pick<TextBodyModel, "paragraphs">): string[] {
   const labels = paragraphLabels(paragraphs);
@@ -10,8 +14,15 @@ export function paragraphLines({ paragraphs }: Pick<TextBodyModel, "paragraphs">
     const text = paragraphText(paragraph);
     if (isBlank(text)) return [];
     const indent = "  ".repeat(paragraph.level ?? 0);
-    return `${indent}${labels[at] ? `${labels[at]} ` : ""}${text.trim().replace(/\s*\n\s*/g, `\n${indent}`)}`;
+    const label = labels[at] ?? tickOf(paragraph);
+    return `${indent}${label ? `${label} ` : ""}${text.trim().replace(/\s*\n\s*/g, `\n${indent}`)}`;
   });
+}
+
+function tickOf({ bullet }: ParagraphModel): string | undefined {
+  if (bullet?.type !== "char") return undefined;
+  const mark = asShown(bullet.char ?? "", bullet.font || bullet.inherited?.font);
+  return TICK.test(mark) ? mark : undefined;
 }
 
 /**
@@ -21,7 +32,7 @@ function paragraphText({ runs }: ParagraphModel): string {
   const pieces: { text: string; readonly run: RunModel }[] = [];
   for (const run of runs) {
     const last = pieces.at(-1);
-    const text = applyCap(run.text, run.cap);
+    const text = applyCap(asShown(asShown(run.text, run.fontFamily), run.latinFamily), run.cap);
     if (last && run.text !== "\n" && last.run.strike === run.strike && last.run.baseline === run.baseline)
       last.text += text;
     else pieces.push({ text, run });

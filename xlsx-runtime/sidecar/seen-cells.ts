@@ -1,4 +1,5 @@
 /** Returns the cells of a workbook as people would see them today, even if formulas have no stored results. */
+import { asShown } from "../../ooxml/symbols/portable.ts";
 import { getOrCreate } from "../../shared/index.ts";
 import {
   cellKey,
@@ -79,15 +80,16 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: nu
         const { row, column, formula = "", rich, styleIndex = 0 } = cell;
         const key = cellKey(row, column);
         const result = renewed?.get(key);
-        const text = result?.formatted ?? (awaitsResult(cell, book.file) ? formula : shownText(cell, book.file));
+        const text = result?.formatted ?? (awaitsResult(cell, book.file) ? undefined : shownText(cell, book.file));
         const number = result ? result.number : cell.value;
+        const { fontFamily, strikethrough } = book.file.styles[styleIndex] ?? {};
         return {
           row,
           column,
-          text,
+          text: text === undefined ? formula : asShown(text, fontFamily),
           ...(typeof number === "number" && { number }),
-          ...(rich && { rich }),
-          ...(book.file.styles[styleIndex]?.strikethrough && { isStruck: true }),
+          ...(rich && { rich: rich.map((run) => ({ ...run, text: asShown(run.text, run.family ?? fontFamily) })) }),
+          ...(strikethrough && { isStruck: true }),
           ...(old?.has(key) && { isOld: true }),
         };
       });

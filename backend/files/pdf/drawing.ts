@@ -3,6 +3,7 @@ import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { type Box, boxOf, type Matrix, matrixOf, START, within } from "./geometry.ts";
 import { INVISIBLE, type Letter, Letters, type Script } from "./letters.ts";
 import { type Outline, rectangleOf } from "./outlines.ts";
+import { signReader } from "./signs.ts";
 
 /** Positions are those of the PDF, where y grows upwards. */
 export interface Drawing {
@@ -56,7 +57,7 @@ const STROKES = new Set<number>([
 
 const FIRST_STATE: State = {
   ...{ matrix: START, clip: EVERYWHERE, isInTransparentGroup: false, look: {}, isPattern: false, mode: 0 },
-  ...{ size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, thickness: 1, ink: "#000000" },
+  ...{ font: "", size: 1, letterGap: 0, wordGap: 0, stretch: 1, rise: 0, leading: 0, thickness: 1, ink: "#000000" },
 };
 
 /** The changes that operators make to the state. */
@@ -65,7 +66,7 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
   [OPS.setFillColorN]: () => ({ isPattern: true, ink: "" }),
   [OPS.setFillTransparent]: () => ({ isPattern: true, ink: "" }),
   [OPS.setTextRenderingMode]: (mode) => ({ mode: Number(mode) }),
-  [OPS.setFont]: (_font, size) => ({ size: Number(size) }),
+  [OPS.setFont]: (font, size) => ({ font: String(font), size: Number(size) }),
   [OPS.setCharSpacing]: (gap) => ({ letterGap: Number(gap) }),
   [OPS.setWordSpacing]: (gap) => ({ wordGap: Number(gap) }),
   [OPS.setHScale]: (percent) => ({ stretch: Number(percent) / 100 }),
@@ -86,7 +87,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   // Viewers show the text below a highlight, even if the file doesn't make it transparent.
   const highlights = new Set<unknown>(annotations.filter(({ subtype }) => subtype === "Highlight").map(({ id }) => id));
   const { width, height } = page.getViewport({ scale: 1 });
-  const letters = new Letters(BACKGROUND_SHARE * width * height);
+  const letters = new Letters(BACKGROUND_SHARE * width * height, signReader(page));
   const areas: Box[] = [];
   const outlines: Outline[] = [];
   const pictures: Matrix[] = [];

@@ -4,9 +4,26 @@ import { type Box, holdsPoint, type Matrix, placed, START, within } from "./geom
 
 type Point = readonly [x: number, y: number];
 
+/** A glyph as the PDF reader describes it. */
+export interface Glyph {
+  readonly unicode: string;
+  readonly originalCharCode: number;
+  readonly fontChar: string;
+}
+
+/** What a symbol font shows instead of the text that the PDF has for it. */
+export interface Sign {
+  readonly font: string;
+  readonly written: string;
+  readonly shown: string;
+}
+
+export type SignReader = (font: string, glyph: Glyph) => Sign | undefined;
+
 /** Positions are those of the PDF, where y grows upwards. */
 export interface Letter {
   readonly text: string;
+  readonly sign?: Sign;
   readonly start: Point;
   readonly end: Point;
   readonly size: number;
@@ -24,6 +41,7 @@ export interface Letter {
  * visible.
  */
 export interface Script {
+  readonly font: string;
   readonly mode: number;
   readonly size: number;
   readonly letterGap: number;
@@ -103,12 +121,14 @@ export class Letters {
   readonly #byColour = new Map<string, number[]>();
   readonly #grounds: Box[] = [];
   readonly #largestCover: number;
+  readonly #signOf: SignReader;
   #matrix = START;
   #line: Point = [0, 0];
   #x = 0;
 
-  constructor(largestCover: number) {
+  constructor(largestCover: number, signOf: SignReader) {
     this.#largestCover = largestCover;
+    this.#signOf = signOf;
   }
 
   moveTo(matrix: Matrix): void {
@@ -123,7 +143,7 @@ export class Letters {
   }
 
   write(glyphs: readonly unknown[], matrix: Matrix, script: Script): void {
-    const { mode, size, letterGap, wordGap, stretch, rise, ink } = script;
+    const { font, mode, size, letterGap, wordGap, stretch, rise, ink } = script;
     const place = within(matrix, this.#matrix);
     const baseline = this.#line[1] + rise;
     for (const glyph of glyphs) {
@@ -132,11 +152,14 @@ export class Letters {
       const width = (Number(glyph.width) * size) / 1000;
       const [start, end] = [placed(place, this.#x, baseline), placed(place, this.#x + width * stretch, baseline)];
       const middle = placed(place, this.#x + (width * stretch) / 2, baseline + MIDDLE * size);
-      for (const text of String(glyph.unicode).normalize("NFKC").replace(/\s/g, "")) {
+      const written = String(glyph.unicode);
+      const sign = this.#signOf(font, glyph as unknown as Glyph);
+      for (const text of (sign?.shown ?? written).normalize("NFKC").replace(/\s/g, "")) {
         const height = Math.abs(size) * Math.hypot(place[2], place[3]);
         const isBlank = mode === FILLED && ink === PAPER && this.#isPaper(middle);
         const letter = {
           text,
+          ...(sign && { sign }),
           start,
           end,
           size: height,
@@ -150,7 +173,6 @@ export class Letters {
         if (mode < INVISIBLE) getOrCreate(this.#bands, bandOf(middle[1]), () => []).push({ letter, middle });
       }
       this.#x += (width + letterGap + (glyph.isSpace === true ? wordGap : 0)) * stretch;
-      const written = String(glyph.unicode);
       if (written && !written.trim()) this.#noteSpace(written, start, placed(place, this.#x, baseline));
     }
   }

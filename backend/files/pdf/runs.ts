@@ -1,6 +1,5 @@
 /** Reads the text of a page as runs of letters, each with its place in the direction of reading. */
 import type { TextContent } from "pdfjs-dist/types/src/display/api.js";
-import { symbolRunText } from "../../../ooxml/symbols/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Matrix, matrixOf, placed, turned, within } from "./geometry.ts";
 import { withoutRadicals } from "./radicals.ts";
@@ -46,13 +45,6 @@ interface Glyphs {
 }
 
 const DEGREE = Math.PI / 180;
-const SYMBOL = /[\uf000-\uf0ff]/g;
-/**
- * Replaces a symbol in a font of letters, whose meaning is unknown. Programs without a symbol font print the same empty
- * sign for a ticked and an unticked box.
- */
-const MISSING = "\ufffd";
-const LETTERS = /\p{Script=Han}|[a-z]{2}/iu;
 /**
  * In degrees: the maximum skew of a horizontal or vertical text, since pages are never scanned quite straight, and the
  * precision of all other directions.
@@ -65,7 +57,6 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
   const scale = Math.hypot(viewport[0], viewport[1]);
   const byDirection = new Map<number, Glyphs[]>();
   const written = items.flatMap((item) => ("str" in item ? [item] : []));
-  const fontsOfLetters = new Set(written.filter(({ str }) => LETTERS.test(str)).map(({ fontName }) => fontName));
   for (const [order, item] of written.entries()) {
     if (!item.str.trim()) continue;
     const [a, b, c, d, e, f] = within(viewport, matrixOf(item.transform));
@@ -74,7 +65,7 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
     const square = Math.round(angle / 90) * 90;
     const direction = (Math.abs(angle - square) < SKEW ? square : Math.round(angle / STEP) * STEP) % 360;
     const glyphs: Glyphs = {
-      text: fontsOfLetters.has(item.fontName) ? item.str.replace(SYMBOL, MISSING) : item.str,
+      text: item.str,
       order,
       isRightToLeft: item.dir === "rtl",
       length: (isVertical ? item.height : item.width) * scale,
@@ -125,27 +116,6 @@ function withoutDuplicates(runs: readonly Run[]): Run[] {
   });
 }
 
-/**
- * The symbols that office programs take from picture fonts, by their codes. All other codes have the meaning that they
- * have in the Symbol font, such as ±.
- */
-const SYMBOLS: Readonly<Record<string, string>> = {
-  "\uf052": "☑",
-  "\uf0fe": "☑",
-  "\uf054": "☒",
-  "\uf0fd": "☒",
-  "\uf06f": "□",
-  "\uf0a3": "□",
-  "\uf0a8": "□",
-  "\uf0fc": "✓",
-  "\uf0fb": "✗",
-  "\uf0b7": "•",
-  "\uf0a7": "▪",
-  "\uf06e": "■",
-  "\uf06c": "●",
-  "\uf0d8": "➢",
-};
-
 function legible(text: string): string {
   return (
     withoutRadicals(text)
@@ -153,7 +123,6 @@ function legible(text: string): string {
       // punctuation.
       .replace(/[\uFB1D-\uFDFF\uFE70-\uFEFE]/g, (form) => form.normalize("NFKC"))
       .replace(/[\uFE10-\uFE19\uFE30-\uFE4F]/g, (mark) => fullWidth(mark.normalize("NFKC")))
-      .replace(SYMBOL, (symbol) => SYMBOLS[symbol] ?? symbolRunText(symbol))
   );
 }
 

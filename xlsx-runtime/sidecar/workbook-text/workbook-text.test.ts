@@ -94,6 +94,18 @@ test("struck-out prices and powers don't run into what stands beside them", asyn
   );
 });
 
+test("the letters of symbol fonts are told as the ticks that people see", async () => {
+  const rich = `<r><rPr><rFont val="Wingdings"/></rPr><t>þ</t></r><r><t>同意</t></r>`;
+  const rows = `<row r="1"><c r="A1" s="1" t="inlineStr"><is><t>P</t></is></c><c r="B1" s="1"><f>"O"</f></c>
+    <c r="C1" t="inlineStr"><is>${rich}</is></c><c r="D1" t="inlineStr"><is><t>P</t></is></c></row>`;
+  const styles = mainXml(
+    "styleSheet",
+    `<fonts><font/><font><name val="Wingdings 2"/></font></fonts><cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs>`,
+  );
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
+  expect(await workbookText(smallWorkbook([{ rows }], { parts }), "a.xlsx")).toContain("1 | ✓ | ✗ | ☑同意 | P");
+});
+
 test("what depends on the day is that of today, and the rest as it was saved", async () => {
   const savedOn = 46_000;
   const rows = [
