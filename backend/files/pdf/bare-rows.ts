@@ -1,147 +1,423 @@
 /**
- * Forms the rows of a table that has no ruling lines between them, and whose cells wrap. There are several signs: rows
- * can be further apart than lines, a column can have a single line in each row, and lines can end although the next
- * word would have fitted. If these signs contradict each other, the rows remain unknown. Unless stated otherwise,
- * lengths are in em, that is, multiples of the font size.
+ * Forms the rows of a table that has no ruling lines between them, and whose cells wrap. The same lines can form many
+ * rows. Each solution is as likely as what it has to assume, such as a cell whose line ends although the next word would
+ * have fitted. All solutions together show how certain each edge between two rows is. The texts of a newspaper need so
+ * many assumptions that they can be told from a table.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
-import { inReadingOrder } from "./columns.ts";
 import { FIGURE } from "./figures.ts";
 import { textWidth, type Widths } from "./letter-widths.ts";
-import { firstWordOf, isWide, type Line, linesOf, neededRoom, textOf, WORD_GOES_ON } from "./lines.ts";
+import { firstWordOf, isWide, type Line, textOf, WORD_GOES_ON } from "./lines.ts";
 import { placesOf } from "./rules.ts";
-
-/**
- * The maximum distance between two lines of a cell, relative to the smallest one in the table. It exceeds 1
- * considerably, since some programs put rows closer together than the lines of a cell.
- */
-export const MAX_SPREAD = 1.25;
-/** The same for lines with different fonts, since those of Chinese characters are higher. */
-export const MAX_FONT_SPREAD = 1.4;
-/** The minimum distance between two rows. If they were closer, their letters would touch. */
-export const MIN_PITCH = 0.9;
-/** The tolerance for lines at the same height, and for equal distances between lines. */
-const SAME = 0.12;
-/**
- * The maximum difference in height between texts that are level in their row. Different fonts begin at different
- * heights.
- */
-const LEVEL = 0.3;
-/**
- * Reserves for deciding whether a word would have fitted into a line: the room that a cell may have beside its longest
- * line, and the factor by which letters may be wider than usual.
- */
-const TOLERANCE = 0.6;
-const WIDE_LETTERS = 1.2;
-export const MIN_ROWS = 3;
-/** The minimum width of a column that shows that texts wrap. Narrower ones contain numbers and single words. */
-const MIN_TEXT = 6;
-/** The minimum width of columns if texts wrap in all of them. Short words below each other are a list. */
-const MIN_PROSE = 7;
-/** Matches a character that programs write in a Chinese font, such as a Chinese punctuation mark. */
-const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
-/** Matches the beginning of a list item. */
-const ITEM = /^[•●○◦▪■□☐☑☒◆➢✓✗·–—-]\s/;
-
-/** Match an account number that is too long for its cell, and the part of it that is in the next line. */
-const CODE = /^\d[\d ]{6,}\d$/;
-const REST_OF_CODE = /^\d[\d ]*$/;
-/** Matches a line that ends with a closing punctuation mark, which may be beyond the edge of the column. */
-const CLOSING_MARK = /[，。；：、！？）》」』】”]$/;
-const STARTS_SMALL = /^\p{Ll}{2}/u;
-/** The maximum probability that two rows look like a single one by chance. */
-const MAX_CHANCE = 0.05;
-/** The tolerance for the calculated width of a word. */
-const EXACT = 0.05;
 
 /** The lines of a column from the top. */
 export type Column = readonly Line[];
 /** The index of the row to which each line belongs, column by column. */
 export type Rows = readonly (readonly number[])[];
 
-export interface Block {
-  readonly columns: readonly Column[];
-  /** The edges of the columns. */
-  readonly xs: readonly number[];
-  /** The maximum width of the texts in each column. */
-  readonly rooms: readonly number[];
-  readonly size: number;
-  readonly widths: Widths;
+export interface LikelyRows {
+  readonly rows: Rows;
+  /** The probability of the least certain edge between two rows. */
+  readonly chance: number;
+  /** The sum of the assumptions, and the number of heights at which the table has text. */
+  readonly cost: number;
+  readonly count: number;
+  /** The probability that the first row is the rest of one on the previous page. */
+  readonly rest: number;
 }
 
-interface Text extends Block {
-  /** The distance between two lines of a cell. */
-  readonly leading: (above: Line, line: Line) => number;
+/**
+ * How unlikely each assumption is, as the negative logarithm of its probability. Those in the first group are about two
+ * lines of a cell, those in the second about an edge between rows, and the others about rows and whole tables.
+ */
+const COST = {
+  /** An empty line within a cell, a line that ends too early, and complete figures below each other. */
+  emptyLine: 7,
+  shortLine: 5,
+  figures: 12,
+  figureBelowWord: 2,
+
+  /** An edge within a word, after a comma, or before a small letter if other texts begin with capitals. */
+  cutWord: 8,
+  cutSentence: 3,
+  smallLetter: 5,
+  /** An edge where rows are closer together than the others, or further apart. */
+  closeRows: 5,
+  farRows: 1.5,
+
+  /** A row whose cells aren't aligned, also if it is the first one, and one without its first cell or with only one. */
+  unaligned: 6,
+  unalignedHeading: 1,
+  nameless: 3,
+  singleCell: 2.5,
+  /** A row that is split between two pages. */
+  split: 2,
+  /** Cells that are drawn in another order than those of other rows, and a table without any order. */
+  otherOrder: 12,
+  noOrder: 8,
+  /** A table in which texts wrap even in short columns. */
+  shortWraps: 4,
+  /** Each em of leading beyond the usual maximum. */
+  leading: 5,
+};
+
+/** Lengths are in em, that is, multiples of the font size. The minimum distance between two rows. */
+export const MIN_PITCH = 0.9;
+/** The tolerance for equal distances between lines, and for texts that are level in their row. */
+const SAME = 0.12;
+const LEVEL = 0.3;
+const USUAL_LEADING = 1.7;
+/**
+ * The factors by which the lines of a cell can be further apart than the closest ones. Lines with different fonts differ
+ * more, since those of Chinese characters are higher.
+ */
+export const MAX_SPREAD = 1.25;
+export const MAX_FONT_SPREAD = 1.4;
+export const MIN_ROWS = 3;
+/** The minimum width of a column in which texts usually wrap. */
+const MIN_TEXT = 7;
+/** The tolerance for the calculated width of a word, and the width of a digit. */
+const EXACT = 0.02;
+const DIGIT = 0.5;
+/** The maximum number of heights with text in a row, and of distances between rows that are tried. */
+const MAX_HEIGHTS = 40;
+const MAX_PITCHES = 8;
+/** The distance between the orders of drawing on two pages. */
+const PAGE = 1e6;
+
+const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
+/** Match an account number that is too long for its cell, and the part of it that is in the next line. */
+const CODE = /^\d[\d ]{6,}\d$/;
+const REST_OF_CODE = /^\d[\d ]*$/;
+/** Matches complete figures and dates. */
+const WHOLE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
+/** Matches a line that ends with a closing punctuation mark, which may be beyond the edge of the column. */
+const CLOSING_MARK = /[，。；：、！？）》」』】”]$/;
+const COMMA = /[，、,]$/;
+const STARTS_SMALL = /^\p{Ll}{2}/u;
+
+/** The minimum probability of the rows, and the maximum cost of their assumptions for each band. */
+const SURE = 0.78;
+const MAX_COST = 2.5;
+
+/** Whether the rows are certain enough to be told. */
+export function areSure({ chance, cost, count }: LikelyRows): boolean {
+  return chance > SURE && cost < MAX_COST * count;
 }
 
-/** Returns the rows. Undefined if the lines could just as well form other rows. */
-export function rowsOf(block: Block): Rows | undefined {
-  // If the lines of all columns are at the same heights, it is most likely a list in which no text wraps.
-  const [first = [], ...others] = block.columns;
-  const isBeside = (column: Column) =>
-    column.length === first.length &&
-    column.every(({ baseline }, at) => Math.abs(baseline - (first[at]?.baseline ?? 0)) < SAME * block.size);
-  if (others.every(isBeside)) return undefined;
-  const pairs = block.columns.flatMap((column) =>
-    column.slice(1).flatMap((line, at) => {
-      const above = column[at];
-      return above ? [{ distance: line.baseline - above.baseline, fonts: fontsOf(above, line) }] : [];
-    }),
+/** All texts at about the same height. An edge between two rows can only be between two bands. */
+interface Band {
+  readonly top: number;
+  readonly bottom: number;
+}
+
+/** Two lines of a column below each other. */
+interface Pair {
+  /** The indexes of their bands. */
+  readonly above: number;
+  readonly below: number;
+  readonly distance: number;
+  /** Identifies which lines have Chinese characters. */
+  readonly fonts: string;
+  /** The cost if both lines belong to the same cell, and if they don't. */
+  readonly join: number;
+  readonly cut: number;
+  readonly isShort: boolean;
+}
+
+export function likelyRowsOf(columns: readonly Column[], size: number, widths?: Widths): LikelyRows | undefined {
+  return solved(columns, size, widths);
+}
+
+/** The same for a page on which a table continues. `before` are its columns on the previous page. */
+export function nextLikelyRowsOf(
+  columns: readonly Column[],
+  before: readonly Column[],
+  size: number,
+): LikelyRows | undefined {
+  const top = Math.min(...columns.flat().map(({ baseline }) => baseline));
+  const offset = top - 1.5 * size - Math.max(...before.flat().map(({ baseline }) => baseline));
+  const moved = before.map((column) =>
+    column.map((line) => ({
+      ...line,
+      baseline: line.baseline + offset,
+      runs: line.runs.map((run) => (run.order === undefined ? run : { ...run, order: run.order - PAGE })),
+    })),
   );
-  const closest = Math.min(...pairs.map(({ distance }) => distance));
-  const leadings = placesOf(
-    pairs.map(({ distance }) => distance),
-    SAME * block.size,
-  ).filter((leading) => leading < MAX_SPREAD * closest);
+  const all = solved(
+    columns.map((column, at) => [...(moved[at] ?? []), ...column]),
+    size,
+    undefined,
+    top,
+  );
+  const own = all?.rows.map((rows, at) => rows.slice(moved[at]?.length ?? 0)) ?? [];
+  const first = Math.min(...own.flat());
+  return all && { ...all, rows: own.map((rows) => rows.map((row) => row - first)) };
+}
+
+/** `pageTop` is the height at which the next page begins if the lines are on two pages. */
+function solved(
+  columns: readonly Column[],
+  size: number,
+  widths: Widths | undefined,
+  pageTop?: number,
+): LikelyRows | undefined {
+  const { bands, bandOf } = bandsOf(columns, size);
+  const page = bands.findIndex(({ top }) => top === pageTop);
+  const pairs = columns.flatMap((column) => pairsOf(column, bandOf, widths));
+  const isAcross = ({ above, below }: Pair) => above < page && page <= below;
+  const inPage = pairs.filter((pair) => !isAcross(pair));
+  if (inPage.length === 0) return undefined;
+  const closest = Math.min(...inPage.map(({ distance }) => distance));
   const closestOf = new Map<string, number>();
-  for (const { distance, fonts } of pairs)
+  for (const { distance, fonts } of inPage)
     if (distance < MAX_FONT_SPREAD * closest)
       closestOf.set(fonts, Math.min(distance, closestOf.get(fonts) ?? Number.POSITIVE_INFINITY));
-  const found = new Map<string, { readonly rows: Rows; readonly torn: number }>();
-  for (const usual of leadings) {
-    const leading = (above: Line, line: Line) => Math.max(usual, closestOf.get(fontsOf(above, line)) ?? usual);
-    const text = { ...block, leading };
-    for (const rows of [...rowsByRoom(text), ...rowsByStarts(text)])
-      if (isSound(text, rows)) found.set(String(rows), { rows, torn: tornCount(text, rows) });
+  const leadings = placesOf(
+    inPage.map(({ distance }) => distance),
+    SAME * size,
+  ).filter((leading) => leading < MAX_SPREAD * closest);
+  const gaps = bands.map(({ top }, at) => top - (bands[at - 1]?.bottom ?? top));
+  const pitches = placesOf(gaps.slice(1), SAME * size).slice(0, MAX_PITCHES);
+  const shapes = shapesOf(columns, bandOf, bands.length, page);
+  const { cutsOrder } = shapes;
+  const orders = shapes.isByCell ? [true, false] : [false];
+  const shortWraps = pairs.some(({ isShort }) => isShort) ? [true, false] : [false];
+
+  const solutions: Solution[] = [];
+  for (const isOrdered of orders)
+    for (const wrapsShort of shortWraps)
+      for (const leading of leadings) {
+        const isNext = (pair: Pair) =>
+          isAcross(pair) ||
+          Math.abs(pair.distance - Math.max(leading, closestOf.get(pair.fonts) ?? leading)) < SAME * size;
+        const joins = new Map<number, { readonly above: number; readonly cost: number }[]>();
+        const cuts = bands.map(() => 0);
+        for (const pair of pairs) {
+          const { above, below, isShort, join, cut } = pair;
+          const isLine = isNext(pair);
+          const isWhole = isShort && !wrapsShort;
+          const cost = join + (isLine ? 0 : COST.emptyLine) + (isWhole ? COST.cutWord : 0);
+          getOrCreate(joins, below, () => []).push({ above, cost });
+          const edge = isAcross(pair) ? page : below;
+          if (isLine && !isWhole && (edge === page || below === above + 1)) cuts[edge] = (cuts[edge] ?? 0) + cut;
+        }
+        const start =
+          (shapes.isByCell && !isOrdered ? COST.noOrder : 0) +
+          (wrapsShort ? COST.shortWraps : 0) +
+          Math.max(0, leading / size - USUAL_LEADING) * COST.leading;
+        for (const pitch of pitches) {
+          const edges = cuts.map((cut, band) => {
+            if (band === 0) return start;
+            const off = band === page ? 0 : ((gaps[band] ?? 0) - pitch) / size;
+            const distance = off < -SAME ? COST.closeRows : off > SAME ? COST.farRows : 0;
+            return cut + distance + (isOrdered && cutsOrder[band] ? COST.otherOrder : 0);
+          });
+          for (const side of SIDES)
+            solutions.push(
+              solutionOf(bands.length, (from, to) => {
+                const shape = shapes.at(from, to);
+                const isFree = from === 0 || (from < page && page <= to);
+                const isAligned = (shape.spreads[side] ?? 0) < LEVEL * size;
+                return {
+                  edge: (edges[from] ?? 0) + shape.cost + (isOrdered ? shape.order : 0),
+                  unaligned: isAligned ? 0 : isFree ? COST.unalignedHeading : COST.unaligned,
+                  joined: sumOf((joins.get(to) ?? []).map(({ above, cost }) => (above >= from ? cost : 0))),
+                };
+              }),
+            );
+        }
+      }
+
+  const total = sumOf(solutions.map(({ weight }) => weight));
+  if (!(total > 0)) return undefined;
+  const chances = bands.map((_, band) => sumOf(solutions.map(({ edges }) => edges[band] ?? 0)) / total);
+  const rowOf: number[] = [];
+  for (const [band, chance] of chances.entries())
+    rowOf.push(band === 0 ? 0 : (rowOf[band - 1] ?? 0) + (chance > 0.5 ? 1 : 0));
+  return {
+    rows: columns.map((column) => column.map((line) => rowOf[bandOf(line)] ?? 0)),
+    chance: Math.min(...chances.map((chance, band) => (band === page ? 1 : Math.max(chance, 1 - chance)))),
+    cost: -Math.log(Math.max(...solutions.map(({ weight }) => weight))),
+    count: bands.length,
+    rest: page < 0 ? 0 : 1 - (chances[page] ?? 1),
+  };
+}
+
+interface Solution {
+  /** The sum of the probabilities of all rows, and of those with an edge above each band. */
+  readonly weight: number;
+  readonly edges: readonly number[];
+}
+
+interface RowCost {
+  readonly edge: number;
+  readonly unaligned: number;
+  /** The cost of the lines in the last band of the row that continue those above. */
+  readonly joined: number;
+}
+
+/** Adds up the probabilities of all ways to form rows, from the top and from the bottom. */
+function solutionOf(count: number, costOf: (from: number, to: number) => RowCost): Solution {
+  const above = new Float64Array(count + 1).fill(0);
+  const below = new Float64Array(count + 1).fill(0);
+  above[0] = 1;
+  below[count] = 1;
+  const weights = Array.from({ length: count }, (_, from) => {
+    let joins = 0;
+    return Array.from({ length: Math.min(MAX_HEIGHTS, count - from) }, (_, at) => {
+      const { edge, unaligned, joined } = costOf(from, from + at);
+      joins += joined;
+      return Math.exp(-edge - unaligned - joins);
+    });
+  });
+  for (const [from, row] of weights.entries())
+    for (const [at, weight] of row.entries())
+      above[from + at + 1] = (above[from + at + 1] ?? 0) + (above[from] ?? 0) * weight;
+  for (const [from, row] of [...weights.entries()].reverse())
+    below[from] = sumOf(row.map((weight, at) => weight * (below[from + at + 1] ?? 0)));
+  return {
+    weight: above[count] ?? 0,
+    edges: weights.map((_, band) => (above[band] ?? 0) * (below[band] ?? 0)),
+  };
+}
+
+function bandsOf(columns: readonly Column[], size: number) {
+  const bands: Band[] = [];
+  const found = new Map<Line, number>();
+  for (const line of columns.flat().sort((one, other) => one.baseline - other.baseline)) {
+    const last = bands.at(-1);
+    const isNear = last !== undefined && line.baseline - last.bottom < MIN_PITCH * size;
+    if (isNear) bands.splice(-1, 1, { ...last, bottom: line.baseline });
+    else bands.push({ top: line.baseline, bottom: line.baseline });
+    found.set(line, bands.length - 1);
   }
-  const [best, next] = [...found.values()].sort((one, other) => one.torn - other.torn);
-  if (!best) return undefined;
-  const isSure = !next || 2 * best.torn < next.torn || (best.torn < next.torn && isFiner(next.rows, best.rows));
-  return isSure ? best.rows : undefined;
+  return { bands, bandOf: (line: Line) => found.get(line) ?? 0 };
+}
+
+/** The heights at which the cells of a row can be aligned: at the top, in the middle or at the bottom. */
+const SIDES = [0, 1, 2] as const;
+
+interface Shape {
+  /** How far the cells are from being aligned on each side. */
+  readonly spreads: readonly number[];
+  readonly cost: number;
+  /** The cost if the cells should be drawn one after the other. */
+  readonly order: number;
+}
+
+/** Measures each possible row, and the order of drawing. */
+function shapesOf(columns: readonly Column[], bandOf: (line: Line) => number, count: number, page: number) {
+  const texts = columns.map((column) =>
+    column.map((line) => ({
+      baseline: line.baseline,
+      band: bandOf(line),
+      orders: line.runs.flatMap(({ order }) => order ?? []),
+    })),
+  );
+  const ordersIn = (isIn: (band: number) => boolean) =>
+    texts.flat().flatMap(({ band, orders }) => (isIn(band) ? orders : []));
+  const isMixed = (cells: typeof texts) => {
+    const orders = cells.flatMap((lines) => (lines.length > 0 ? [lines.flatMap((line) => line.orders)] : []));
+    return orders.some((own, at) => Math.min(...own) < Math.max(...(orders[at - 1] ?? [])));
+  };
+  const isByCell = areDrawnByCell(columns);
+  const shapes = new Map<number, Shape>();
+  const at = (from: number, to: number): Shape =>
+    getOrCreate(shapes, from * count + to, () => {
+      const cells = texts.map((lines) => lines.filter(({ band }) => from <= band && band <= to));
+      const filled = cells.filter(({ length }) => length > 0);
+      const isNameless = from > 0 && cells[0]?.length === 0;
+      const isSingle = from > 0 && filled.length === 1 && columns.length > 2;
+      // Each page has its own part of a row that is split.
+      const parts = [true, false].map((isAbove) =>
+        filled.map((lines) => lines.filter(({ band }) => band < page === isAbove)),
+      );
+      return {
+        spreads: SIDES.map((side) => {
+          const places = filled.map(
+            (lines) => ((lines[0]?.baseline ?? 0) * (2 - side) + (lines.at(-1)?.baseline ?? 0) * side) / 2,
+          );
+          return Math.max(...places) - Math.min(...places);
+        }),
+        cost:
+          (isNameless ? COST.nameless * (from === page ? 2 : 1) : 0) +
+          (isSingle ? COST.singleCell : 0) +
+          (from < page && page <= to ? COST.split : 0),
+        order: isByCell && parts.some(isMixed) ? COST.otherOrder : 0,
+      };
+    });
+  const cutsOrder = Array.from(
+    { length: count },
+    (_, edge) =>
+      isByCell && Math.min(...ordersIn((band) => band >= edge)) < Math.max(...ordersIn((band) => band < edge)),
+  );
+  return { isByCell, cutsOrder, at };
+}
+
+/** Whether cells seem to be drawn one after the other, each with all its lines, and row by row. */
+function areDrawnByCell(columns: readonly Column[]): boolean {
+  const drawn = columns
+    .flatMap((column, at) =>
+      column.flatMap(({ runs }) => runs.flatMap(({ order, baseline, size }) => ({ at, order, baseline, size }))),
+    )
+    .filter(({ order }) => order !== undefined)
+    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
+  const isNextCell = ({ at, baseline, size }: (typeof drawn)[number], index: number) => {
+    const before = drawn[index - 1];
+    return before !== undefined && before.at < at && baseline < before.baseline - LEVEL * size;
+  };
+  return drawn.some(isNextCell) && drawn.some(({ at }, index) => at < (drawn[index - 1]?.at ?? 0));
+}
+
+function pairsOf(column: Column, bandOf: (line: Line) => number, widths: Widths | undefined): Pair[] {
+  const texts = column.map((line) => textOf([line]).trim());
+  const lengths = column.map(({ left, right }) => right - left);
+  const longest = Math.max(
+    ...column.map(({ size }, at) => (lengths[at] ?? 0) - (CLOSING_MARK.test(texts[at] ?? "") ? 0.7 * size : 0)),
+  );
+  const areFigures = texts.filter((text) => FIGURE.test(text)).length * 2 > texts.length;
+  const areCapital = texts.filter((text) => /^\p{Lu}/u.test(text)).length * 3 > texts.length;
+  return column.slice(1).flatMap((line, at) => {
+    const [above, length = 0] = [column[at], lengths[at]];
+    const [before = "", after = ""] = texts.slice(at);
+    if (!above) return [];
+    const space = isWide(after) && isWide(before.at(-1) ?? "") ? 0 : textWidth(" ", widths) * line.size;
+    const word = ((line.right - line.left) * textWidth(firstWordOf(after), widths)) / textWidth(after, widths);
+    const [isFigure, isNext] = [FIGURE.test(before), FIGURE.test(after)];
+    const isTorn =
+      isRestOfCode(before, after) ||
+      (isFigure &&
+        isNext &&
+        after.length < before.length &&
+        (/[.,]$/.test(before) || (!WHOLE.test(before) && length + DIGIT * line.size > longest)));
+    const hadRoom = length + space + word < longest + EXACT * line.size;
+    const betweenFigures =
+      isFigure && isNext ? COST.figures : isFigure !== isNext && areFigures ? COST.figureBelowWord : 0;
+    const join = isTorn ? 0 : (hadRoom ? COST.shortLine : 0) + betweenFigures;
+    // The longer the word, the more often it wouldn't have fitted by chance.
+    const chance = join > 0 ? 0 : Math.max(0, Math.log(longest / (word + space)));
+    const isInWord = isTorn || (WORD_GOES_ON.test(before) && /^\w/.test(after));
+    const isSmall = areCapital && STARTS_SMALL.test(after);
+    const cut = isInWord ? COST.cutWord : isSmall ? COST.smallLetter : COMMA.test(before) ? COST.cutSentence : 0;
+    return {
+      above: bandOf(above),
+      below: bandOf(line),
+      distance: line.baseline - above.baseline,
+      fonts: [before, after].map((text) => CHINESE.test(text)).join(),
+      join,
+      cut: chance + cut,
+      isShort: longest < MIN_TEXT * line.size,
+    };
+  });
 }
 
 /**
- * Whether each row of `one` is within a single row of `other`. Then `one` only differs by separating lines that could
- * belong together.
+ * Whether a line of digits can be the end of a number that began in the line above. Separate numbers usually have the
+ * same length.
  */
-function isFiner(one: Rows, other: Rows): boolean {
-  const rowOf = new Map<number, number>();
-  return one.every((column, at) =>
-    column.every((row, index) => {
-      const around = other[at]?.[index] ?? 0;
-      return getOrCreate(rowOf, row, () => around) === around;
-    }),
-  );
-}
-
-/**
- * Identifies which of two lines have Chinese characters. Word processors make such lines higher, because their fonts
- * are.
- */
-function fontsOf(above: Line, line: Line): string {
-  return [above, line].map((one) => CHINESE.test(textOf([one]))).join();
-}
-
-/** The number of lines that begin a new row, although they could continue the line above. */
-function tornCount(block: Text, rows: Rows): number {
-  return sumOf(
-    block.columns.map(
-      (column, at) =>
-        column.filter(
-          (_, index) => index > 0 && rows[at]?.[index] !== rows[at]?.[index - 1] && !isBreak(block, column, index),
-        ).length,
-    ),
-  );
+export function isRestOfCode(above: string, line: string): boolean {
+  return CODE.test(above.trim()) && REST_OF_CODE.test(line.trim()) && line.trim().length < above.trim().length;
 }
 
 /** The first and last baseline of each row. */
@@ -153,229 +429,4 @@ export function extentsOf(columns: readonly Column[], rows: Rows): { readonly to
   return [...inside]
     .sort(([one], [other]) => one - other)
     .map(([, all]) => ({ top: Math.min(...all), bottom: Math.max(...all) }));
-}
-
-const SIDES = ["top", "middle", "bottom"] as const;
-type Side = (typeof SIDES)[number];
-
-/**
- * The height at which a cell is aligned with the others of its row. `top` and `bottom` are its first and last
- * baselines.
- */
-function placeOf(side: Side, top: number, bottom: number): number {
-  return side === "top" ? top : side === "bottom" ? bottom : (top + bottom) / 2;
-}
-
-/** Forms rows by distance: rows are further apart than the lines of their cells. */
-function rowsByRoom({ columns, leading, size }: Text): Rows[] {
-  const goesOn = (column: Column, at: number) => {
-    const [above, line] = [column[at - 1], column[at]];
-    return above && line && line.baseline - above.baseline < leading(above, line) + SAME * size;
-  };
-  const cells = columns.flatMap((column) => {
-    const starts = column.flatMap((_, at) => (at === 0 || !goesOn(column, at) ? [at] : []));
-    return starts.map((start, at) => ({
-      top: column[start]?.baseline ?? 0,
-      bottom: column[(starts[at + 1] ?? column.length) - 1]?.baseline ?? 0,
-    }));
-  });
-  const ends: number[] = [];
-  for (const { top, bottom } of cells.sort((one, other) => one.top - other.top)) {
-    const last = ends.at(-1);
-    if (last !== undefined && top < last + LEVEL * size) ends.splice(-1, 1, Math.max(last, bottom));
-    else ends.push(bottom);
-  }
-  return [columns.map((column) => column.map(({ baseline }) => ends.findIndex((end) => baseline <= end)))];
-}
-
-/**
- * Forms rows by the columns in which each row has a single line, such as numbers and dates. If there are none, rows
- * begin with the lines that can't continue the line above. There are several results, since cells may be aligned at the
- * top, at the bottom or in the middle.
- */
-function rowsByStarts(block: Text): Rows[] {
-  const { columns, size, leading } = block;
-  const near = LEVEL * size;
-  const placesAt = (lines: readonly (Line | undefined)[]) =>
-    placesOf(
-      lines.flatMap((line) => line?.baseline ?? []),
-      near,
-    );
-  const keys = columns.filter(
-    (column) => column.length >= MIN_ROWS && column.every((_, at) => at === 0 || isBreak(block, column, at)),
-  );
-  const breaks = columns.flatMap((column) =>
-    column.flatMap((_, at) => (isBreak(block, column, at) ? [{ column, at }] : [])),
-  );
-  const places = placesAt(keys.flat());
-  const tops =
-    keys.length > 0
-      ? places
-      : placesAt([...columns.map(([first]) => first), ...breaks.map(({ column, at }) => column[at])]);
-  const bottoms =
-    keys.length > 0
-      ? places
-      : placesAt([...breaks.map(({ column, at }) => column[at - 1]), ...columns.map((column) => column.at(-1))]);
-  const byTops = columns.map((column) =>
-    column.map(({ baseline }) =>
-      Math.max(
-        0,
-        tops.findLastIndex((place) => place < baseline + near),
-      ),
-    ),
-  );
-  const byBottoms = columns.map((column) =>
-    column.map(({ baseline }) => {
-      const row = bottoms.findIndex((place) => baseline < place + near);
-      return row < 0 ? bottoms.length - 1 : row;
-    }),
-  );
-  const byMiddles = columns.map((column) => {
-    const rows: number[] = [];
-    for (const [row, place] of places.entries()) {
-      const first = column[rows.length];
-      if (!first || first.baseline > place + near) continue;
-      const next = column[rows.length + 1] ?? first;
-      const count = Math.round(1 + (2 * (place - first.baseline)) / leading(first, next));
-      for (let left = count; left > 0 && rows.length < column.length; left--) rows.push(row);
-    }
-    while (rows.length < column.length) rows.push(places.length - 1);
-    return rows;
-  });
-  return [byTops, byBottoms, ...(keys.length > 0 ? [byMiddles] : [])];
-}
-
-/** Whether a line of a column can't be the continuation of the line above. */
-function isBreak({ columns, rooms, leading, size, widths }: Text, column: Column, at: number): boolean {
-  const [above, line] = [column[at - 1], column[at]];
-  if (!above || !line) return false;
-  if (Math.abs(line.baseline - above.baseline - leading(above, line)) > SAME * size) return true;
-  const [before, after] = [textOf([above]), textOf([line])];
-  if (ITEM.test(after.trim())) return true;
-  const [isFigure, isNext] = [FIGURE.test(before), FIGURE.test(after)];
-  if (isFigure && isNext && !isRestOfCode(before, after)) return true;
-  if (isFigure !== isNext && column.filter((one) => FIGURE.test(textOf([one]))).length * 2 > column.length) return true;
-  if (hadRoom(column, above, line, widths)) return true;
-  return (
-    ((rooms[columns.indexOf(column)] ?? 0) - (above.right - above.left)) / size >
-    neededRoom(after) * (isWide(after.trim()) ? 1 : WIDE_LETTERS) + TOLERANCE
-  );
-}
-
-/**
- * Whether a line of digits can be the end of a number that began in the line above. Separate numbers usually have the
- * same length.
- */
-export function isRestOfCode(above: string, line: string): boolean {
-  return CODE.test(above.trim()) && REST_OF_CODE.test(line.trim()) && line.trim().length < above.trim().length;
-}
-
-/**
- * Whether the first word of a line would have fitted into the line above, judging by the longest line of the column.
- */
-function hadRoom(column: Column, above: Line, line: Line, widths: Widths): boolean {
-  const space =
-    isWide(textOf([line]).trim()) && isWide(textOf([above]).trimEnd().at(-1) ?? "")
-      ? 0
-      : textWidth(" ", widths) * line.size;
-  // A punctuation mark at the end of a Chinese line may be beyond the edge of the column, and isn't counted.
-  const lengths = column.map((one) => one.right - one.left - (CLOSING_MARK.test(textOf([one])) ? one.size : 0));
-  return above.right - above.left + space + lengthOfFirstWord(line, widths) < Math.max(...lengths) - EXACT * line.size;
-}
-
-function lengthOfFirstWord(line: Line, widths: Widths): number {
-  const text = textOf([line]).trim();
-  return ((line.right - line.left) * textWidth(firstWordOf(text), widths)) / textWidth(text, widths);
-}
-
-function isSound(block: Text, rows: Rows): boolean {
-  const { columns, rooms, size } = block;
-  const cells = columns.map((column, at) => {
-    const inside = new Map<number, Line[]>();
-    for (const [index, line] of column.entries()) getOrCreate(inside, rows[at]?.[index] ?? 0, () => []).push(line);
-    return inside;
-  });
-  const extents = extentsOf(columns, rows);
-  const areApart = extents.every(
-    ({ top }, at) => top > (extents[at - 1]?.bottom ?? Number.NEGATIVE_INFINITY) + MIN_PITCH * size,
-  );
-  const hasSeveral = (_: unknown, row: number) => cells.filter((column) => column.has(row)).length > 1;
-  const isRowed = extents.length >= MIN_ROWS && areApart && extents.filter(hasSeveral).length * 2 >= extents.length;
-  const wrapped = rooms.filter((_, at) => [...(cells[at]?.values() ?? [])].some((lines) => lines.length > 1));
-  const isKey = (column: ReadonlyMap<number, readonly Line[]>) =>
-    column.size === extents.length && [...column.values()].every((lines) => lines.length === 1);
-  const isWrapped =
-    wrapped.some((room) => room > MIN_TEXT * size) ||
-    (cells.slice(0, 1).some(isKey) && cells.some((column) => [...column.values()].some(hasCutWord)));
-  if (!isRowed || !isWrapped || hasBreaks(block, rows) || hasCuts(block, rows)) return false;
-  if (!cells.some(isKey)) {
-    // Without a column that has a single line in each row, lists and running text side by side look like a table.
-    const lines = linesOf(columns.flatMap((column) => column.flatMap(({ runs }) => runs)));
-    if (wrapped.some((room) => room < MIN_PROSE * size) || inReadingOrder(lines).length > 1) return false;
-    const linesIn = (row: number) => cells.map((column) => column.get(row) ?? []);
-    if (extents.some((_, row) => mayBeTwo(block, linesIn(row)))) return false;
-  }
-  return SIDES.some((side) =>
-    extents.slice(1).every((_, at) => {
-      const places = cells.flatMap((column) => {
-        const lines = column.get(at + 1);
-        return lines ? [placeOf(side, lines[0]?.baseline ?? 0, lines.at(-1)?.baseline ?? 0)] : [];
-      });
-      return Math.max(...places) - Math.min(...places) < LEVEL * size;
-    }),
-  );
-}
-
-/** Whether a line of a cell ends within a word, as in MK- above 1085B. */
-function hasCutWord(lines: readonly Line[]): boolean {
-  return lines.slice(0, -1).some((line) => WORD_GOES_ON.test(textOf([line]).trim()));
-}
-
-/**
- * Whether a row may actually be two rows. This is possible if all cells have a line at the same height whose first word
- * doesn't fit into the line above. Usually, these lines are just wrapped. But if the words are long, this can also
- * happen by chance where a new row begins. With every further column, it is less likely.
- */
-function mayBeTwo({ columns, size, widths }: Block, cells: readonly (readonly Line[])[]): boolean {
-  const filled = cells.flatMap((lines, at) => (lines.length > 0 ? [{ lines, column: columns[at] ?? [] }] : []));
-  if (filled.length < 2) return false;
-  return (filled[0]?.lines.slice(1) ?? []).some(({ baseline }) => {
-    const chances = filled.map(({ lines, column }) => {
-      const line = lines.slice(1).find((one) => Math.abs(one.baseline - baseline) < LEVEL * size);
-      if (!line || (hasCapitals(column) && STARTS_SMALL.test(textOf([line]).trim()))) return 0;
-      return lengthOfFirstWord(line, widths) / Math.max(...column.map(({ left, right }) => right - left));
-    });
-    return chances.reduce((all, chance) => all * chance) > MAX_CHANCE;
-  });
-}
-
-/** Whether most texts of a column begin with a capital letter. In some lists, none does. */
-function hasCapitals(column: Column): boolean {
-  return column.filter((line) => /^\p{Lu}/u.test(textOf([line]).trim())).length * 3 > column.length;
-}
-
-/** Whether any row begins in the middle of a sentence or a word. */
-function hasCuts({ columns, size }: Block, rows: Rows): boolean {
-  return columns.some((column, at) => {
-    const texts = column.map((line) => textOf([line]).trim());
-    const areCapital = hasCapitals(column);
-    return column.some((_, index) => {
-      const above = column[index - 1];
-      if (!above || rows[at]?.[index] === rows[at]?.[index - 1]) return false;
-      const isLong = above.right - above.left > MIN_TEXT * size;
-      return (
-        (WORD_GOES_ON.test(texts[index - 1] ?? "") && /^\w/.test(texts[index] ?? "")) ||
-        (isLong && areCapital && STARTS_SMALL.test(texts[index] ?? ""))
-      );
-    });
-  });
-}
-
-/** Whether any cell has a line that can't be the continuation of the line above. */
-function hasBreaks(block: Text, rows: Rows): boolean {
-  return block.columns.some((column, at) =>
-    column.some(
-      (_, index) => index > 0 && rows[at]?.[index] === rows[at]?.[index - 1] && isBreak(block, column, index),
-    ),
-  );
 }

@@ -3,18 +3,11 @@
  * texts of the cells would be mixed up. If the rows are uncertain, the text stays as it is.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { type Block, type Column, extentsOf, MAX_SPREAD, MIN_ROWS, type Rows, rowsOf } from "./bare-rows.ts";
-import { endOf } from "./columns.ts";
-import {
-  drawnCountOf,
-  drawnRowsOf,
-  type Gap,
-  inDrawnOrder,
-  MAX_LEADING,
-  nextCellsOf,
-  withDrawnGaps,
-} from "./drawn-rows.ts";
+import { areSure, type Column, extentsOf, likelyRowsOf, MAX_SPREAD, MIN_ROWS, type Rows } from "./bare-rows.ts";
+import { textColumnsOf } from "./columns.ts";
+import { drawnCountOf, inDrawnOrder, MAX_LEADING, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE, isClauseNumber } from "./figures.ts";
+import { columnsBetween, EVERYWHERE, type Gap, gapsIn, partsOf, usualSize } from "./gaps.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
 import { cellsOf, hasCells, type Line, linesOf, textOf } from "./lines.ts";
@@ -26,11 +19,7 @@ import { cellAt, type Grid } from "./tables.ts";
  * like columns.
  */
 const MIN_GAPS = [0.3, 0.12];
-/**
- * In em: the tolerance for a text that begins directly after another one, the maximum space between two words, and the
- * maximum distance between two lines of a table.
- */
-const TOUCHING = 0.05;
+/** In em: the maximum space between two words, and the maximum distance between two lines of a table. */
 const WORD_GAP = 0.4;
 const MAX_PITCH = 5;
 /**
@@ -38,7 +27,6 @@ const MAX_PITCH = 5;
  * columns.
  */
 const ALIGNED = 1;
-const MARGINS = 14;
 /** The maximum number of title lines with gaps above a table. */
 const MAX_TITLES = 3;
 /**
@@ -60,8 +48,9 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
   const open = ruled.filter(({ ys }) => ys.length <= MAX_EDGES);
   const closed = ruled.filter(({ ys }) => ys.length > MAX_EDGES);
   const isClosed = (line: Line) =>
-    line.runs.some((run) => run.isBlock || closed.some((grid) => cellAt(grid, run) !== undefined));
+    inText.has(line) || line.runs.some((run) => run.isBlock || closed.some((grid) => cellAt(grid, run) !== undefined));
   const lines = linesOf(runs);
+  const inText = new Set(textColumnsOf(lines));
   const cells = new Set(nextCellsOf(runs));
   const grids: Grid[] = [];
   for (let start = 0; start < lines.length; ) {
@@ -75,7 +64,7 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
     const groups = heading && names && isAboveGroups(heading, names) ? heading : undefined;
     const firsts = groups ? [start + 1] : [...new Set([start, start + titlesIn(near)])];
     const tableIn = (first: number, { count, gaps, isDrawn }: Part) => {
-      if (count < MIN_ROWS) return [];
+      if (count < MIN_ROWS) return undefined;
       const inside = lines.slice(first, first + count);
       const texts = inside.flatMap((line) => line.runs);
       const isOther = (line: Line) => isClosed(line) || (isRow(line) && !(isDrawn && isAcross(line, gaps)));
@@ -83,21 +72,23 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
         !goesOn(inside, lines.slice(0, start).reverse(), isOther) &&
         !goesOn(inside.toReversed(), lines.slice(first + count), isOther);
       const block = isWhole ? blockOf(inside, withDrawnGaps(gaps, texts), widths) : undefined;
-      const rows = block && gridOf(block, isDrawn);
+      const rows = block && gridOf(block);
       const grid = rows && groups && names ? withGroupsAbove(rows, groups, names) : rows;
       return grid && open.every((one) => areRowsOf(one, grid) && areColumnsOf(one, grid, texts))
-        ? [{ grid, end: first + count }]
-        : [];
+        ? { grid, end: first + count }
+        : undefined;
     };
-    const [found] = firsts.flatMap((first) => {
+    const possible = firsts.flatMap((first) => {
       const below = lines.slice(first, end < 0 ? lines.length : end);
       const drawn = below.slice(0, drawnCountOf(below, cells, MAX_PITCH));
       const parts = [
         ...MIN_GAPS.map((minGap) => ({ count: drawn.length, gaps: gapsIn(drawn, minGap), isDrawn: true })),
         ...MIN_GAPS.map((minGap) => blockAt(below, minGap)),
       ];
-      return parts.flatMap((part) => tableIn(first, part));
+      return parts.map((part) => () => tableIn(first, part));
     });
+    let found: ReturnType<typeof tableIn>;
+    for (const table of possible) found ??= table();
     if (found) grids.push(withWholeFirstRow(found.grid, runs));
     start = found?.end ?? start + 1;
   }
@@ -204,13 +195,26 @@ interface Part {
   readonly isDrawn?: boolean;
 }
 
-const EVERYWHERE: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, right: Number.POSITIVE_INFINITY }];
+/**
+ * Whether a table may begin with the first line. Alone in a line, a text belongs to a table if it isn't in the first
+ * column. Then it is higher than the other cells of its row.
+ */
+function mayBegin([line, next]: readonly Line[]): boolean {
+  if (!line || line.runs.length > 1) return line !== undefined;
+  return (
+    next !== undefined &&
+    next.runs.length > 1 &&
+    next.left < line.left - line.size &&
+    next.right > line.left + line.size &&
+    next.baseline - line.baseline < MAX_LEADING * line.size
+  );
+}
 
 /** Takes the first lines, as long as they leave all gaps of the first line free. */
 function blockAt(lines: readonly Line[], minGap: number): Part {
   let gaps = EVERYWHERE;
   let count = 0;
-  for (const line of (lines[0]?.runs.length ?? 0) > 1 ? lines : []) {
+  for (const line of mayBegin(lines) ? lines : []) {
     const before = lines[count - 1];
     if (before && line.baseline - before.baseline > MAX_PITCH * line.size) break;
     const parts = gaps.map((gap) => partsOf(gap, line, minGap * line.size));
@@ -221,24 +225,12 @@ function blockAt(lines: readonly Line[], minGap: number): Part {
   return { count, gaps: gaps.slice(1, -1) };
 }
 
-function gapsIn(lines: readonly Line[], minGap: number): readonly Gap[] {
-  const free = lines.reduce((gaps, line) => gaps.flatMap((gap) => partsOf(gap, line, minGap * line.size)), EVERYWHERE);
-  return free.slice(1, -1);
-}
-
-/** The parts of a gap that a line leaves free. */
-function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
-  let { left } = gap;
-  const parts: Gap[] = [];
-  for (const [at, run] of runs.entries()) {
-    if (endOf(run) <= left || run.left >= gap.right) continue;
-    // Chinese punctuation marks are mostly empty on their right. This isn't a gap if the next text begins directly
-    // after the mark.
-    const goesOn = Math.abs(run.left - (runs[at - 1]?.right ?? gap.left)) < TOUCHING * run.size;
-    if (!goesOn) parts.push({ left, right: run.left });
-    left = endOf(run);
-  }
-  return [...parts, { left, right: gap.right }].filter((part) => part.right - part.left > min);
+interface Block {
+  readonly columns: readonly Column[];
+  /** The edges of the columns. */
+  readonly xs: readonly number[];
+  readonly size: number;
+  readonly widths: Widths;
 }
 
 function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): Block | undefined {
@@ -246,9 +238,7 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
   const runs = lines.flatMap((line) => line.runs);
   if (runs.some(({ isRightToLeft }) => isRightToLeft)) return undefined;
   const [left, right] = [Math.min(...runs.map((run) => run.left)), Math.max(...runs.map((run) => run.right))];
-  const inside: Run[][] = [[], ...gaps.map(() => [])];
-  for (const run of runs) inside[gaps.filter((gap) => gap.left < (run.left + run.right) / 2).length]?.push(run);
-  const columns = inside.map(linesOf);
+  const columns = columnsBetween(gaps, runs);
   const between = gapsWithinColumns(columns, lines[0]);
   if (between.size > 0)
     return blockOf(
@@ -256,13 +246,10 @@ function blockOf(lines: readonly Line[], gaps: readonly Gap[], widths: Widths): 
       gaps.filter((_, at) => !between.has(at + 1)),
       widths,
     );
-  const sizes = runs.map(({ size }) => size).sort((one, other) => one - other);
-  const size = sizes[sizes.length >> 1] ?? 1;
   return {
     columns,
     xs: [left - 1, ...gaps.map((gap) => (gap.left + gap.right) / 2), right + 1],
-    rooms: columns.map((column, at) => roomOf(column, columns[at + 1])),
-    size,
+    size: usualSize(runs),
     widths,
   };
 }
@@ -299,14 +286,18 @@ function hasFigure(line: Line): boolean {
   return FIGURE.test(textOf([line]));
 }
 
-function gridOf(block: Block, isDrawn = false): Grid | undefined {
+function gridOf(block: Block): Grid | undefined {
   if (isListOrForm(block)) return undefined;
-  const drawn = drawnRowsOf(block.columns, block.size);
-  const rows = drawn ?? (isDrawn ? undefined : rowsOf(block));
+  const found = likelyRowsOf(block.columns, block.size, block.widths);
+  if (!found || !areSure(found)) return undefined;
+  const { rows } = found;
+  // If no text wraps, spaces between the cells show more.
+  const wraps = rows.some((column) => new Set(column).size < column.length);
+  if (!wraps || Math.max(...rows.flat()) < MIN_ROWS - 1) return undefined;
   // If a page begins with the rest of a row, or has it directly below the column headings, the first column may be
   // empty there.
-  const hasRest = drawn !== undefined && [0, 1].some((row) => drawn[0]?.includes(row) === false);
-  const xs = rows && (edgesOf(block, rows, drawn !== undefined) ?? (hasRest ? block.xs : undefined));
+  const hasRest = [0, 1].some((row) => rows[0]?.includes(row) === false);
+  const xs = edgesOf(block, rows) ?? (hasRest ? block.xs : undefined);
   if (!xs) return undefined;
   return gridAround(block.columns, rows, xs, block.size);
 }
@@ -355,26 +346,11 @@ function arePageNumbers(texts: readonly string[]): boolean {
 }
 
 /**
- * The known width of a column: that of its longest text or, if the texts of both columns are left-aligned, the distance
- * to the next column. Figures are right-aligned, so they don't show where their column begins.
+ * The edges of the columns. Undefined if a figure could belong to two headings.
  */
-function roomOf(column: Column, next: Column | undefined): number {
-  const widest = Math.max(...column.map(({ left, right }) => right - left));
-  const [start, end] = [column, next?.every(hasFigure) ? [] : (next ?? [])].map((lines) =>
-    lines.map(({ left }) => left),
-  );
-  const isAligned = (places: readonly number[] = []) =>
-    places.length > 1 && Math.max(...places) - Math.min(...places) < ALIGNED;
-  return isAligned(start) && isAligned(end) ? Math.max(widest, (end?.[0] ?? 0) - (start?.[0] ?? 0) - MARGINS) : widest;
-}
-
-/**
- * The edges of the columns. Undefined if a figure could belong to two headings. With `areSure`, the rows are certain.
- */
-function edgesOf({ columns, xs }: Block, rows: Rows, areSure: boolean): readonly number[] | undefined {
+function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
   const headings = linesIn(0);
-  if (!areSure && [0, 1].some((row) => linesIn(row)[0]?.length === 0)) return undefined;
   if (headings.flat().some(hasFigure)) return xs;
   const between = gapsBelowHeadings(columns, headings);
   return between && xs.filter((_, at) => !between.has(at));

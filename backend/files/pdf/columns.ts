@@ -2,7 +2,10 @@
  * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
  * line by line.
  */
+
+import { likelyRowsOf } from "./bare-rows.ts";
 import { isClauseNumber } from "./figures.ts";
+import { columnsBetween, endOf, gapsIn, usualSize } from "./gaps.ts";
 import { areRightToLeft, CELL_GAP, type Line, linesOf, neededRoom } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
@@ -20,6 +23,10 @@ const MIN_INDENT = 3;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 const MAX_HEADINGS = 2;
+/** The minimum gap between two columns of a table. */
+const MIN_GAP = 0.3;
+/** The minimum probability of the rows of a table that is drawn column by column, as newspapers are. */
+const SURE = 0.9;
 /**
  * The factor by which a gap must exceed the usual minimum between two cells. Clause numbers are often followed by a
  * Chinese space, which is as wide as this minimum.
@@ -83,11 +90,19 @@ export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
   ];
 }
 
+/** The lines that are beside others in columns of running text. */
+export function textColumnsOf(lines: readonly Line[]): readonly Line[] {
+  const gutter = lines.length <= MAX_LINES ? gutterOf(lines) : undefined;
+  if (!gutter) return [];
+  const { first, end } = gutter;
+  return [...textColumnsOf(lines.slice(0, first)), ...lines.slice(first, end), ...textColumnsOf(lines.slice(end))];
+}
+
 /**
  * The longest gutter between two columns of running text. Gaps between numbers or names belong to a table, and don't
  * count.
  */
-function gutterOf(lines: readonly Line[]): Gutter | undefined {
+export function gutterOf(lines: readonly Line[]): Gutter | undefined {
   const found: Gutter[] = [];
   for (const [at, line] of lines.entries()) {
     const beside = besideEachOther(line, lines[at + 1]);
@@ -104,7 +119,9 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     .flatMap((gutter) => besideLists(lines, gutter))
     .flatMap((gutter) => drawnParts(lines, gutter))
     .map((gutter) => withoutDetached(lines, gutter))
-    .filter((gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter))
+    .filter(
+      (gutter) => gutter.end - gutter.first >= MIN_LINES && isBetweenTexts(lines, gutter) && !isInTable(lines, gutter),
+    )
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
 }
 
@@ -151,15 +168,6 @@ function besideEachOther(line: Line, next: Line | undefined): readonly Run[] {
 /** The left end of a run, including its underline. */
 function startOf({ left, reach }: Run): number {
   return reach?.from ?? left;
-}
-
-/**
- * The right end of a run, including its underline. Chinese punctuation marks are mostly empty on their right, and this
- * part may extend into the gutter.
- */
-export function endOf({ text, right, size, reach }: Run): number {
-  if (reach && reach.to > right) return reach.to;
-  return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
 }
 
 /** Extends a gap in one line upwards and downwards, as far as no line crosses it. */
@@ -325,6 +333,33 @@ function continues(line: Line | undefined, others: readonly Line[], gutter: numb
     const run = inColumn(line);
     const next = run && inColumn(others.find(inColumn));
     return run && next && Math.abs(next.baseline - run.baseline) < MAX_LEADING * Math.min(run.size, next.size);
+  });
+}
+
+/**
+ * Whether the texts on both sides of a gutter are cells of a table, since they begin and end together. Those of a
+ * newspaper end anywhere.
+ */
+function isInTable(lines: readonly Line[], { left, first, end }: Gutter): boolean {
+  const beside = lines.slice(first, end);
+  const runs = beside.flatMap((line) => line.runs);
+  const isLeft = (run: Run) => endOf(run) <= left;
+  const orders = [runs.filter(isLeft), runs.filter((run) => !isLeft(run))].map((side) =>
+    side.flatMap(({ order }) => order ?? []),
+  );
+  const areApart = Math.max(...(orders[0] ?? [])) < Math.min(...(orders[1] ?? []));
+  // A title above a table may extend across one of its gaps.
+  return [beside, beside.filter((line) => line.runs.length > 1)].some((rows) => {
+    const columns = columnsBetween(gapsIn(rows, MIN_GAP), runs);
+    // Hardly any program draws a table column by column. The last column of a text may have only a few lines.
+    const isProse = (column: readonly Line[]) => {
+      const pieces = column.map((line) => line.runs);
+      return pieces.length < MIN_LINES || isRunningText(pieces, true);
+    };
+    if (areApart && columns.every(isProse)) return false;
+    const found = likelyRowsOf(columns, usualSize(runs));
+    if (!found || Math.max(...found.rows.flat()) < 2) return false;
+    return areApart ? found.chance > SURE && found.cost < 0.5 * found.count : found.cost < found.count;
   });
 }
 

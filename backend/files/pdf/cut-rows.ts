@@ -118,7 +118,12 @@ function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | und
   if (!above || !below) return undefined;
   const gaps = rows.flatMap(({ cells }) => cells.map(({ runs, left, right }) => gapBeside(runs, left, right)));
   const areSame = table.isBare && rest.isBare ? areInColumns : areAsWide;
-  const answer = areSame(above, below) ? isRestOf(above, below, marginsOf(gaps)) : "no";
+  const answer =
+    rest.rest !== undefined
+      ? answerOf(rest.rest)
+      : areSame(above, below)
+        ? isRestOf(above, below, marginsOf(gaps))
+        : "no";
   if (answer === "no") return undefined;
   return { table: page.grids.indexOf(table), rest: next.grids.indexOf(rest), row, isDoubtful: answer === "maybe" };
 }
@@ -233,6 +238,10 @@ function wordsOf(row: Row | undefined): string {
 }
 
 type Answer = "yes" | "maybe" | "no";
+
+function answerOf(chance: number): Answer {
+  return chance > 0.8 ? "yes" : chance > 0.2 ? "maybe" : "no";
+}
 
 function areAsWide({ cells }: Row, below: Row): boolean {
   const widthsOf = (row: readonly Cell[]) => row.map(({ left, right }) => right - left);

@@ -5,6 +5,7 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Column, MAX_FONT_SPREAD, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
 import { endsSentence, isRunningText } from "./columns.ts";
+import type { Gap } from "./gaps.ts";
 import { cellsOf, isCellGap, type Line } from "./lines.ts";
 import { placesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
@@ -27,14 +28,12 @@ interface DrawnLine {
 }
 
 /** The lines of each cell that isn't empty. */
-export type Cells = readonly (readonly (readonly Run[])[])[];
+type Cells = readonly (readonly (readonly Run[])[])[];
 
 /**
- * Returns the rows. Undefined if the table wasn't drawn cell by cell. `above` are the rows of the same table on the
- * previous page. With these, it is certain that the columns are those of a table.
+ * Returns the rows. Undefined if the table wasn't drawn cell by cell.
  */
-export function drawnRowsOf(columns: readonly Column[], size: number, above?: readonly Cells[]): Rows | undefined {
-  const isKnown = above !== undefined;
+export function drawnRowsOf(columns: readonly Column[], size: number): Rows | undefined {
   const startOf = ({ line }: DrawnLine) => Math.min(...line.runs.map(orderOf));
   const lines = columns
     .flatMap((all, column) => all.map((line, index) => ({ column, index, line })))
@@ -54,14 +53,11 @@ export function drawnRowsOf(columns: readonly Column[], size: number, above?: re
     (row, at) => at === 0 || Math.min(...placesIn(row)) > Math.max(...placesIn(rows[at - 1])) + MIN_PITCH * size,
   );
   if (!areApart || !rows.every(areBeside)) return undefined;
-  // If only the first column has text, it may also be the text below the table.
-  const isTable = isKnown
-    ? rows.every((row) => row.some(({ column }) => column > 0))
-    : isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
-  if (!isTable || (!isKnown && (areTexts(rows) || hasTitle(rows)))) return undefined;
+  const isTable =
+    isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
+  if (!isTable || areTexts(rows) || hasTitle(rows)) return undefined;
   const found = columns.map((column) => column.map(() => 0));
-  for (const [row, all] of withRestApart(rows, size, above).entries())
-    for (const { column, index } of all) found[column]?.splice(index, 1, row);
+  for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
 }
 
@@ -71,36 +67,6 @@ export function drawnRowsOf(columns: readonly Column[], size: number, above?: re
  */
 function isRest(row: readonly DrawnLine[], at: number): boolean {
   return at === 1 && row.every(({ column }) => column > 0);
-}
-
-/**
- * Separates the rest of a row on the previous page from the first complete row. If only the first column continues, it
- * is drawn as if it belonged to that row. But then its text begins above the other cells, while those of all other rows
- * begin at the same height.
- */
-function withRestApart(
-  rows: readonly DrawnLine[][],
-  size: number,
-  above: readonly Cells[] = [],
-): readonly (readonly DrawnLine[])[] {
-  const isLevel = (cells: Cells) => {
-    const tops = cells.map((cell) => topOf(cell.flat()));
-    return Math.max(...tops) - Math.min(...tops) < UP * size;
-  };
-  const at = rows.findIndex((row) => !isLevel(cellsIn(row)));
-  const row = rows[at];
-  const others = [...above, ...rows.slice(at + 1).map(cellsIn)];
-  // Rows in which no cell is higher than the others don't show how cells are aligned.
-  const isUneven = (cells: Cells) => new Set(cells.map(({ length }) => length)).size > 1;
-  if (!row || at > 1 || !others.every(isLevel) || !others.some(isUneven)) return rows;
-  const top = topOf(row.flatMap(({ column, line }) => (column > 0 ? line.runs : [])));
-  const isRest = ({ line }: DrawnLine) => line.baseline < top - UP * size;
-  const [rest, own] = [row.filter(isRest), row.filter((line) => !isRest(line))];
-  return own.some(({ column }) => column === 0) && isLevel(cellsIn(own)) ? rows.toSpliced(at, 1, rest, own) : rows;
-}
-
-function topOf(runs: readonly Run[]): number {
-  return Math.min(...runs.map(({ baseline }) => baseline));
 }
 
 function cellsIn(row: readonly DrawnLine[]): Cells {
@@ -143,12 +109,6 @@ function hasTitle(rows: readonly (readonly DrawnLine[])[]): boolean {
   );
   const [first = 0] = distances[0] ?? [];
   return rows[0]?.[1]?.column === rows[0]?.[0]?.column && first > MAX_FONT_SPREAD * Math.min(...distances.flat());
-}
-
-/** The gap between two columns. */
-export interface Gap {
-  readonly left: number;
-  readonly right: number;
 }
 
 /** Adds gaps between columns that are too narrow to be seen, and only known from the order of drawing. */

@@ -2,16 +2,17 @@
  * Finds the rows with which a table without ruling lines continues at the top of the next page. The columns are known
  * from the previous page. Therefore a single row is enough, or the rest of one, and a column may be empty in all rows.
  */
+
+import { areSure, nextLikelyRowsOf } from "./bare-rows.ts";
 import { gridAround } from "./bare-tables.ts";
-import { areInColumns, drawnRowsOf, extentOf, MAX_LEADING, nextCellsOf, orderOf } from "./drawn-rows.ts";
-import { cellsOf, type Line, linesOf, textOf } from "./lines.ts";
+import { areInColumns, extentOf, MAX_LEADING, nextCellsOf, orderOf } from "./drawn-rows.ts";
+import { columnsBetween, endOf, type Gap, partsOf, usualSize } from "./gaps.ts";
+import { cellsOf, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import type { Grid } from "./tables.ts";
 
 /** In em: the maximum distance between two rows. */
 const MAX_PITCH = 5;
-/** In points: the tolerance for positions. */
-const NEAR = 1;
 
 /**
  * Returns the rows. `above` are the lines of the table on the previous page, and `lines` those of the next page.
@@ -48,41 +49,40 @@ function wrapsOnlyLast({ xs, ys }: Grid, above: readonly Line[], lines: readonly
   return xs.length > 3 && isRowed && [...above, ...lines].every((line) => isFirst(line) || isLast(line));
 }
 
-function rowsIn({ xs, ys }: Grid, above: readonly Line[], lines: readonly Line[]): Grid | undefined {
+function rowsIn({ xs }: Grid, above: readonly Line[], lines: readonly Line[]): Grid | undefined {
   const [, second = 0] = xs;
   const isFirst = ({ left }: Run) => left < second;
+  const texts = above.flatMap(({ runs }) => runs);
   const cells = above.flatMap(({ runs }) => cellsOf(runs).map(extentOf));
-  const isInside = ({ runs, baseline, size }: Line, at: number) => {
-    const distance = baseline - (lines[at - 1]?.baseline ?? baseline);
+  const middleOf = ({ left, right }: Run) => (left + right) / 2;
+  let gaps: readonly Gap[] = xs.slice(1, -1).map((x) => ({
+    left: Math.max(...texts.flatMap((run) => (middleOf(run) < x ? [endOf(run)] : []))),
+    right: Math.min(...texts.flatMap((run) => (middleOf(run) > x ? [run.left] : []))),
+  }));
+  const inside: Line[] = [];
+  for (const line of lines) {
+    const { runs, baseline, size } = line;
+    const distance = baseline - (inside.at(-1)?.baseline ?? baseline);
+    const free = gaps.flatMap((gap) => partsOf(gap, line, 0).slice(0, 1));
     const isRow = runs.some(isFirst);
-    // The texts of the last column can be longer than those on the previous page.
-    const end = (xs.at(-1) ?? 0) + size;
-    return (
-      distance < (isRow ? MAX_PITCH : MAX_LEADING) * size &&
-      runs.every(
-        (run) =>
-          !run.isBlock && run.right < end && !xs.slice(0, -1).some((x) => run.left + NEAR < x && x < run.right - NEAR),
-      ) &&
-      areInColumns(cellsOf(runs).map(extentOf), cells)
-    );
-  };
-  const end = lines.findIndex((line, at) => !isInside(line, at));
-  const inside = lines.slice(0, end < 0 ? lines.length : end);
+    if (
+      distance > (isRow ? MAX_PITCH : MAX_LEADING) * size ||
+      free.length < gaps.length ||
+      runs.some(({ isBlock, right }) => isBlock || right > (xs.at(-1) ?? 0) + size) ||
+      !areInColumns(cellsOf(runs).map(extentOf), cells)
+    )
+      break;
+    gaps = free;
+    inside.push(line);
+  }
   // Text on the left that is drawn after the last row is below the table.
   const last = Math.max(...inside.flatMap(({ runs }) => runs.filter((run) => !isFirst(run)).map(orderOf)));
-  const texts = inside.filter(({ runs }) => runs.some((run) => orderOf(run) <= last)).flatMap(({ runs }) => runs);
-  const columnOf = ({ left, right }: Run) => xs.findLastIndex((x) => x < (left + right) / 2);
-  const columnsOf = (runs: readonly Run[]) =>
-    xs.slice(1).map((_, at) => linesOf(runs.filter((run) => columnOf(run) === at)));
-  // The column headings can be aligned differently.
-  const rowsAbove = ys.slice(2).map((bottom, at) =>
-    columnsOf(
-      above.flatMap(({ runs }) => runs).filter(({ baseline }) => (ys[at + 1] ?? 0) < baseline && baseline < bottom),
-    )
-      .filter(({ length }) => length > 0)
-      .map((cell) => cell.map(({ runs }) => runs)),
-  );
-  const [columns, size] = [columnsOf(texts), texts[0]?.size ?? 0];
-  const rows = texts.length > 0 ? drawnRowsOf(columns, size, rowsAbove) : undefined;
-  return rows && gridAround(columns, rows, xs, size);
+  const own = inside.filter(({ runs }) => runs.some((run) => orderOf(run) <= last)).flatMap(({ runs }) => runs);
+  if (own.length === 0) return undefined;
+  const size = usualSize(own);
+  const columns = columnsBetween(gaps, own);
+  const found = nextLikelyRowsOf(columns, columnsBetween(gaps, texts), size);
+  if (!found || !areSure(found)) return undefined;
+  const edges = [xs[0] ?? 0, ...gaps.map(({ left, right }) => (left + right) / 2), xs.at(-1) ?? 0];
+  return { ...gridAround(columns, found.rows, edges, size), rest: found.rest };
 }

@@ -4,8 +4,9 @@
  */
 import { isRestOfCode } from "./bare-rows.ts";
 import { isForm } from "./bare-tables.ts";
-import { type Gap, withDrawnGaps } from "./drawn-rows.ts";
+import { withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
+import type { Gap } from "./gaps.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf, neededRoom, WORD_GOES_ON } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";

@@ -1110,6 +1110,19 @@ test("advice that few rows have stays beside its issue, also where no cell ends 
   expect(await linesOf(...cellsOf(rows, [10, 40, 220], 0, 0))).toEqual(told);
 });
 
+test("a row without a remark stays apart from the next one, though no line or room parts them", async () => {
+  const rows = [
+    ["Task", "Remarks"],
+    ["Order the report", ""],
+    ["Repair the fire doors on\nevery floor", "Tell the tenants in time"],
+    ["Clean the hall", ""],
+    ["Move the archive", "Before winter"],
+    ["Inspect the heating and the\nroof of the store", "At the expense of the\nlandlord"],
+  ];
+  const told = rows.map((row) => row.join(" | ").replace(/\n/g, " ").replace(/ \| $/, ""));
+  expect(await linesOf(...cellsOf(rows, [10, 160], 0, 0))).toEqual(told);
+});
+
 test("a page that begins with a row at the bottom of its cells has the whole text of it", async () => {
   const row = (y: number, number: string, amount: string) => [put(number, 10, y), put(amount, 60, y)];
   const texts = [

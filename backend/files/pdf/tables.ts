@@ -98,6 +98,8 @@ export interface Grid {
    * are.
    */
   readonly isBare?: boolean;
+  /** The probability that the first row below the headings is the rest of one on the previous page. */
+  readonly rest?: number;
 }
 
 /**

@@ -3,9 +3,10 @@
  * 46,250,000.00, word processors end the line after 46,250,00. The same happens to account numbers and those of
  * identity cards.
  */
-import { endOf } from "./columns.ts";
+
 import { withWholeWords } from "./cutting.ts";
 import { YEAR } from "./figures.ts";
+import { endOf } from "./gaps.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
