@@ -26,7 +26,7 @@ async function told(...words: readonly (readonly [font: string, codes: string])[
     ),
   ];
   const body = objects.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
-  const text = await pdfText(Buffer.from(`%PDF-1.4\n${body}\ntrailer<</Root 1 0 R>>\n%%EOF`));
+  const { text } = await pdfText(Buffer.from(`%PDF-1.4\n${body}\ntrailer<</Root 1 0 R>>\n%%EOF`));
   return text?.replace("## Page 1", "").trim().split(/\s+/);
 }
 
