@@ -76,7 +76,7 @@ describe.each(["openai", "anthropic", "gemini"] as const)("over %s", (protocol) 
   });
 });
 
-test("a stop keeps what was said and hangs up; a reset tells nobody", async () => {
+test("a stop keeps the text so far and closes the connection; a reset sends no events", async () => {
   const ends: unknown[] = [];
   let interrupt = () => loop.cancel();
   const { model, loop } = await conversation("openai", {
@@ -119,7 +119,7 @@ test("a model that ends without a word is asked again, unless it has used its to
 test.each([
   [{ text: " The gist " }, "The gist"],
   [{ status: 403 }, "- User: One\n  Reply: aaa"],
-])("a history over its budget is folded: %o", async (reply, summary) => {
+])("a history over its limit is summarised: %o", async (reply, summary) => {
   const { model, run } = await conversation("openai", { compaction: { maxBytes: 100, keepRecentBytes: 20 } });
   model.script({ text: "a".repeat(80) }, { text: "b".repeat(80) }, reply, { text: "Done" });
   for (const instruction of ["One", "Two", "Three"]) await run(instruction);
@@ -130,7 +130,7 @@ test.each([
   ]);
 });
 
-test("old outputs are cut after whole lines, and only after the model could write down what matters", async () => {
+test("old outputs are shortened to whole lines, after the model was told to write down what matters", async () => {
   const clause = (number: number) => `${number}. 违约金为26,182,998.${number}元，于收到通知后支付。`;
   const clauses = Array.from({ length: 90 }, (_, index) => clause(index + 10)).join("\n");
   const { model, run } = await conversation("openai", { compaction: { maxBytes: 40_000, forewarns: true } });
@@ -147,11 +147,11 @@ test("old outputs are cut after whole lines, and only after the model could writ
   expect(outputs[4]?.slice(2).map((output) => output.startsWith(`now ${clauses}`))).toEqual([true, true]);
 });
 
-describe("a model that takes little at once", () => {
+describe("a model with a short context", () => {
   const LONG = `${"预算".repeat(4000)}。`;
   const read = { toolCalls: [{ name: "edit", input: { to: LONG } }] };
 
-  test("that refuses is asked again with less, and what it was asked stays whole", async () => {
+  test("gets a shorter history after it has refused one, but the whole question", async () => {
     const { model, run } = await conversation("openai");
     model.script(read, { text: "Noted" });
     await run("First");
@@ -167,13 +167,16 @@ describe("a model that takes little at once", () => {
   test.each([
     [undefined, "Done"],
     [16_000, "How can I help?"],
-  ])("that cuts the rest without a word is known by its count, unless its program names %s", async (tokens, answer) => {
-    const { model, run } = await conversation("openai", { contextTokens: async () => tokens });
-    model.script(read, { text: "How can I help?", usage: { inputTokens: 2000, outputTokens: 5 } }, { text: "Done" });
-    expect(await run("Go")).toMatchObject({ text: answer });
-  });
+  ])(
+    "is recognised by the number of tokens that it reports, unless its program states a context of %s",
+    async (tokens, answer) => {
+      const { model, run } = await conversation("openai", { contextTokens: async () => tokens });
+      model.script(read, { text: "How can I help?", usage: { inputTokens: 2000, outputTokens: 5 } }, { text: "Done" });
+      expect(await run("Go")).toMatchObject({ text: answer });
+    },
+  );
 
-  test("gets from its tools what it has room for", async () => {
+  test("gets outputs of tools that are shortened to fit", async () => {
     const { model, run } = await conversation("openai", { contextTokens: async () => 6000 });
     model.script({ toolCalls: [...read.toolCalls, ...read.toolCalls] }, { text: "Done" });
     expect(await run("Go")).toMatchObject({ text: "Done" });
@@ -181,7 +184,7 @@ describe("a model that takes little at once", () => {
       expect(output).toMatch(/^now (预算){400,600}预?\n\(This is cut off here/);
   });
 
-  test("still sees what its newest tool returned after many steps", async () => {
+  test("still gets the whole output of the last tool after many steps", async () => {
     const { model, run } = await conversation("openai", { contextTokens: async () => 6000, maxTurns: 120 });
     const step = (to: string) => ({ toolCalls: [{ name: "edit", input: { to } }] });
     model.script(...Array.from({ length: 60 }, (_, index) => step(`page ${index} ${"预算".repeat(60)}`)));
@@ -196,7 +199,7 @@ describe("a model that takes little at once", () => {
   test.each([
     [1000, "Go", /context length of 1000 tokens is too small/],
     [16_000, LONG.repeat(5), /too long for the model's context length of 16000/],
-  ])("isn't asked what it would never see: of %i tokens", async (tokens, instruction, error) => {
+  ])("isn't sent a request that can't fit into %i tokens", async (tokens, instruction, error) => {
     const { model, run } = await conversation("openai", { contextTokens: async () => tokens });
     expect(await run(instruction)).toMatch(error);
     expect(model.requests).toEqual([]);

@@ -7,7 +7,7 @@ const encode = (payload: unknown) =>
   );
 const TURN = encode({ ts: "2026-01-01T00:00:00.000Z", text: "abc" });
 
-test("a turn's bytes stay what stored files hold", () => {
+test("an encoded turn has the same bytes as in existing files", () => {
   expect(TURN).toHaveLength(422);
   expect(TURN.toString()).toContain("e1d320145b839e817e3885864b43d36ed8a227242cb72e9cc55b5967e0075f0a");
 });

@@ -32,7 +32,7 @@ async function startProcess(dataRoot: string) {
   return { url: String(/"frontendUrl":"(.+?)"/.exec(log)?.[1]), end, exited, log: () => log };
 }
 
-test("after a kill in mid-turn the login holds, history is whole, and the model still knows it", async () => {
+test("after a kill during a turn, the login is valid, and the history complete for the person and the model", async () => {
   const dataRoot = temporaryFolder();
   const model = await scriptedModel();
   const first = await startProcess(dataRoot);

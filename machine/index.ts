@@ -3,9 +3,7 @@ export { cfbKind } from "./files/compound-file.ts";
 export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./files/disk-stamp.ts";
 export {
   type DocumentIdentity,
-  type SaveTargetIdentity,
   StableDocumentSource,
-  type VerifiedRead,
 } from "./files/document-source.ts";
 export {
   type StepHooks,
@@ -37,7 +35,7 @@ export {
   unlessMissing,
   wayFrom,
 } from "./files/file-system.ts";
-export { type ImageHeader, type ImageType, imageType, readImageHeader } from "./files/image-header.ts";
+export { imageType, readImageHeader } from "./files/image-header.ts";
 export { audioSampleFormats, unplayableAudioCodec } from "./files/mp4-audio.ts";
 export { causesOf, type WriteObstacle, writeFailureCode, writeObstacle } from "./files/obstacles.ts";
 export {
@@ -53,7 +51,6 @@ export { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./network/blo
 export { headerOf, isLocalRequest, LOCAL_SERVER, readBody, tokenMatches } from "./network/local-requests.ts";
 export {
   type PinnedNetwork,
-  type PinnedRequestInit,
   publicAddressOf,
   SYSTEM_NETWORK,
 } from "./network/pinned-network.ts";
@@ -61,7 +58,6 @@ export {
   type Download,
   DownloadError,
   type DownloadErrorCode,
-  type DownloadRules,
   downloadFromPublicHost,
 } from "./network/public-download.ts";
 export { fetchRemoteImageBytes } from "./network/remote-image.ts";

@@ -9,7 +9,7 @@ parentPort.on("message", (request) => {
   parentPort.postMessage(request + "!");
 });`;
 
-test("work that is endless, too large or given up fails by itself, and what waits behind it is done", async () => {
+test("work that is endless, too large or cancelled fails, and the next work is still done", async () => {
   // On a busy computer, the start of a thread could take longer than a short limit.
   const limits: AbortController[] = [];
   vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {

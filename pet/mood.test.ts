@@ -73,7 +73,7 @@ test.each<[string, [number, MoodEvent][], number, string[]]>([
   expect(lifeOf(events, until)).toEqual(story);
 });
 
-test("it falls asleep an hour after anybody took notice, and wakes at the end of a breath", () => {
+test("the pet falls asleep an hour after the last interaction, and only wakes at the end of a breath", () => {
   const hour = 3600 * SECOND;
   const story = lifeOf(
     [
@@ -92,7 +92,7 @@ test("it falls asleep an hour after anybody took notice, and wakes at the end of
   ]);
 });
 
-test("who prefers stillness sees it stand or work, and nothing between", () => {
+test("with reduced motion, the pet only stands or works", () => {
   const events: [number, MoodEvent][] = [
     [0, idle],
     [10, task(true)],

@@ -10,7 +10,7 @@ test.each([
   ["2**10 and 3**4 are **large**", "2**10 and 3**4 are [large]"],
   ["Sales**, costs** and staff**", "Sales**, costs** and staff**"],
   ["** a ** b", "** a ** b"],
-])("of %j, these words are stressed: %j", (text, shown) => {
+])("%j has these emphasised words: %j", (text, shown) => {
   const parts = markedParts(text);
   expect(parts.map((part) => (part.isStressed ? `[${part.text}]` : part.text)).join("")).toBe(shown);
   expect(withoutMarks(text)).toBe(shown.replace(/[[\]]/g, ""));

@@ -15,11 +15,11 @@ test.each([
   ["shapes that name shapes", uses],
   ["patterns within patterns", patterns],
   ["patterns by style", styled],
-])("%s are drawn a few levels deep", (_name, level) => {
+])("%s are only drawn for a few levels", (_name, level) => {
   expect([isSvgDrawable(unfolding(3, level)), isSvgDrawable(unfolding(9, level))]).toEqual([true, false]);
 });
 
-test("a large drawing is one, and neither a circle nor endless nesting ends the program", () => {
+test("a large drawing is drawable, and neither a cycle nor endless nesting stops the program", () => {
   const gradients = `<linearGradient id="a"><stop/></linearGradient>${'<path fill="url(#a)" d="M0 0"/>'.repeat(50_000)}`;
   expect(isSvgDrawable(`<svg>${gradients}</svg>`)).toBe(true);
   expect(isSvgDrawable(`<svg><g id="a"><use href="#b"/></g><g id="b"><use href="#a"/></g></svg>`)).toBe(true);

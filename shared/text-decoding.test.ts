@@ -52,7 +52,7 @@ test("one broken byte spoils no text", () => {
   expect(decodeText(Buffer.from("504b0304140000000800", "hex"))).toBeUndefined();
 });
 
-test("where another encoding makes as much sense, that is said", () => {
+test("if another encoding is as plausible, this is reported", () => {
   const isGuess = (hex: string) => decodeText(Buffer.from(hex, "hex"))?.isGuess;
   expect([isGuess("d1"), isGuess("d0d5c3fb2cb3c7cad00ad5c5c8fd2cb1b1bea9")]).toEqual([true, false]);
 });

@@ -1,10 +1,9 @@
 /** Decodes text files in any common encoding. */
-
 import { KOREAN, SIMPLIFIED, TRADITIONAL } from "./frequent-characters.ts";
 import { withHongKongCharacters } from "./hong-kong-characters.ts";
 import { wholeNumbers } from "./numbers.ts";
 
-export interface DecodedText {
+interface DecodedText {
   readonly text: string;
   /** The name of the encoding for `TextDecoder`. */
   readonly encoding: string;

@@ -28,6 +28,6 @@ test.each([
     "标题\n\n已停止。\n错误码：X\n\n详细信息：\n建议：a\n详细信息：\nb",
     { summary: "已停止。", facts: [["错误码：", "X"]], details: "建议：a\n详细信息：\nb" },
   ],
-])("of the failure %j nothing is lost but the repeated heading", (message, report) => {
+])("the failure %j is shown completely, except for a repeated heading", (message, report) => {
   expect(readFailureReport(message, "标题")).toEqual(report);
 });

@@ -14,7 +14,7 @@ function skill(id: string, names: readonly string[], more: Partial<AgentSkill> =
 
 const call = (name: string) => ({ id: "1", name, input: {} });
 
-test("skills work as one, whatever each of them offers at the moment", async () => {
+test("several skills can be combined into one, also if their tools change", async () => {
   const offered = ["read"];
   const texts = skill("texts", offered, { systemPrompt: "Write well.", buildContext: () => "Page 2" });
   const checks = skill("checks", ["check"], { verifyResponse: (text) => (text === "Done" ? "Check it first." : null) });

@@ -404,7 +404,7 @@ const refused = (status: number, message: string, headers = {}) =>
   Response.json({ error: { message } }, { status, headers });
 const fine = () => stream(delta({ content: "Fine" }, "stop"));
 
-test("what passes is asked again, as long as nothing has been said", async () => {
+test("a request is repeated after a temporary failure, unless a part of the answer has arrived", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const reset = () => {
@@ -432,7 +432,7 @@ test("what passes is asked again, as long as nothing has been said", async () =>
   expect(await outcomes(broken, fine)).toEqual(["Half", 1]);
 });
 
-test("a request is put right by what its refusal says, and the next one is right at once", async () => {
+test("a refused request is corrected as the refusal demands, and so are all later ones", async () => {
   const bodies: Record<string, unknown>[] = [];
   const gateway: HttpClient = async (_, { body }) => {
     const sent = JSON.parse(body);
@@ -452,7 +452,7 @@ test("a request is put right by what its refusal says, and the next one is right
   });
 });
 
-test("an answer gets the room that the conversation leaves it", async () => {
+test("the limit of an answer is adjusted to the length of the conversation", async () => {
   const limits: number[] = [];
   const gateway: HttpClient = async (_, { body }) => {
     const { max_tokens } = JSON.parse(body);
@@ -466,7 +466,7 @@ test("an answer gets the room that the conversation leaves it", async () => {
   expect(limits).toEqual([32_000, 31_179, 32_000, 31_179]);
 });
 
-test("an account that may not stream gets its answers whole", async () => {
+test("an account without streaming gets complete answers", async () => {
   const bodies: Record<string, unknown>[] = [];
   const answer = {
     object: "response",
@@ -482,7 +482,7 @@ test("an account that may not stream gets its answers whole", async () => {
   expect(bodies).toHaveLength(2);
 });
 
-test("thoughts are left out once their provider no longer takes them", async () => {
+test("thoughts are left out if their provider no longer accepts them", async () => {
   const bodies: string[] = [];
   const provider: HttpClient = async (_, { body }) => {
     bodies.push(body);
@@ -501,7 +501,7 @@ test("thoughts are left out once their provider no longer takes them", async () 
   expect(JSON.parse(bodies[1] ?? "").messages[1].content).toEqual([{ type: "tool_use", ...toolCalls[0] }]);
 });
 
-test("a server of one's own is spared what its grammars can't hold", async () => {
+test("a local server gets schemas without the keywords that its grammars don't support", async () => {
   const schemas: unknown[] = [];
   const server: HttpClient = async (_, { body }) => {
     schemas.push(JSON.parse(body).tools[0].function.parameters);
@@ -542,17 +542,20 @@ const CALLED: AgentMessage[] = [
 test.each([
   "Invalid 'content': 'content' field must be a string or an array of objects.",
   "Invalid request content: Each message must have at least one content element.",
-])("who wants a text beside each call gets an empty one, from then on at once: %s", async (message) => {
-  const contents: unknown[] = [];
-  const server: HttpClient = async (_, { body }) => {
-    contents.push(JSON.parse(body).messages[1].content);
-    return contents.at(-1) === null ? Response.json({ error: message }, { status: 400 }) : fine();
-  };
-  for (let round = 0; round < 2; round++) expect((await ask("own", server, 0, CALLED, message)).text).toBe("Fine");
-  expect(contents).toEqual([null, "", ""]);
-});
+])(
+  "a provider that requires a text beside each call gets an empty one, from then on immediately: %s",
+  async (message) => {
+    const contents: unknown[] = [];
+    const server: HttpClient = async (_, { body }) => {
+      contents.push(JSON.parse(body).messages[1].content);
+      return contents.at(-1) === null ? Response.json({ error: message }, { status: 400 }) : fine();
+    };
+    for (let round = 0; round < 2; round++) expect((await ask("own", server, 0, CALLED, message)).text).toBe("Fine");
+    expect(contents).toEqual([null, "", ""]);
+  },
+);
 
-test("a call keeps the long id that a gateway gave it, unless its model takes none", async () => {
+test("a call keeps the long id from a gateway, unless the model refuses long ids", async () => {
   const id = `call_1__thought__${"k".repeat(300)}`;
   const messages = JSON.parse(JSON.stringify(CALLED).replaceAll('"id":"a"', `"id":"${id}"`));
   const ids: string[] = [];
@@ -564,7 +567,7 @@ test("a call keeps the long id that a gateway gave it, unless its model takes no
   expect(ids).toEqual([id, "call00001"]);
 });
 
-test("a model that wants the person and itself to speak in turns hears what was added as one message", async () => {
+test("for a model that requires alternating roles, added messages are joined", async () => {
   const image = { base64: "AAAA", mime: "image/png" };
   const added: AgentMessage[] = [
     { role: "user", text: "Only this year" },
@@ -609,7 +612,7 @@ test("a model that can't see answers without the picture, however its server ref
 });
 
 test.each(["openai", "responses"] as const)(
-  "over %s, what a tool's description has no room for is told all the same",
+  "over %s, the rest of a tool's description that is too long is sent in another place",
   async (wire) => {
     const description = `Edits the deck.\n${"How to name a page. ".repeat(60)}`;
     const bodies: { tools: unknown[] }[] = [];
@@ -628,7 +631,7 @@ test.each(["openai", "responses"] as const)(
   },
 );
 
-test("a refusal that has nothing to do with a picture is told, and an earlier picture bars no thread", async () => {
+test("a refusal for another reason than a picture is reported, and an earlier picture doesn't block the thread", async () => {
   const seen: AgentMessage = { role: "user", text: "See", images: [{ base64: "AAAA", mime: "image/png" }] };
   const answer: AgentMessage = { role: "assistant", text: "A chart" };
   const outcome = async (words: string, ...messages: AgentMessage[]) => {
@@ -647,7 +650,7 @@ test.each([
   ["gemma-3", "Conversation roles must alternate user/assistant/user/assistant/..."],
   ["hunyuan-turbos", "messages 中 user（tool） 和 assistant 角色需交替出现 (一问一答)，以 user 提问开始"],
 ])(
-  "%s, to which tools speak as the person does, gets everything in turns once its server has said so",
+  "%s, which gets results of tools as messages of the person, gets them with alternating roles after its server has refused others",
   async (model, error) => {
     const call = (id: string) => ({ id, name: "find", input: {} });
     const messages: AgentMessage[] = [

@@ -8,7 +8,7 @@ test.each([
   ["  代码 <think>", "", "  代码 <think>"],
   ["<think>没想完 </th", "没想完 </th", ""],
   ["<thi", "", "<thi"],
-])("of %j, %j was thought and %j said, however it is cut", (whole, thought, said) => {
+])("from %j, %j is read as thinking and %j as text, wherever the stream is divided", (whole, thought, said) => {
   for (const length of [1, 3, whole.length]) {
     const thinking = new InlineThinking();
     const pieces = whole.match(new RegExp(`[^]{1,${length}}`, "g")) ?? [];

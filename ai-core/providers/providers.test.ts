@@ -103,7 +103,7 @@ async function converse(
 /** Providers whose default models don't support pictures, which only their refusals tell. */
 const BLIND: readonly ProviderId[] = ["deepseek", "glm"];
 
-test.each(PROVIDERS)("%s refuses nothing of a conversation with tools, pictures and a follow-up", async (id) => {
+test.each(PROVIDERS)("%s accepts a conversation with tools, pictures and a follow-up", async (id) => {
   const model = await startModel();
   const { result } = await converse(model, id);
   expect(result).toMatchObject({ text: `${id} is done`, turnLimit: false });
@@ -120,7 +120,7 @@ test.each([
   ["openai", "https://gateway.example.com/v1"],
   ["openai", "https://dashscope.aliyuncs.com/compatible-mode/v1"],
   ["anthropic", "https://api.deepseek.com/anthropic"],
-] as const)("a model that wants all its thoughts back has them, as %s at %s", async (protocol, baseUrl) => {
+] as const)("a model that requires all of its thoughts gets them, as %s at %s", async (protocol, baseUrl) => {
   const model = await startModel();
   const connection = { ...connectionTo("deepseek"), protocol, baseUrl, model: "deepseek-v4-pro" };
   const { messages } = await converse(model, "deepseek", [], connection);

@@ -11,4 +11,4 @@ test.each([
   ["open /Users/li/Library/Application Support/Lumaro/a.txt failed", "open [PATH] failed"],
   ['{"error":"/tmp/a.txt: No such file"}', '{"error":"[PATH] No such file"}'],
   ["open /tmp/a.txt and/or 'b'", "open [PATH] and/or 'b'"],
-])("of %j a page may have %j", (text, shown) => expect(redactSensitiveText(text)).toBe(shown));
+])("%j is redacted to %j", (text, shown) => expect(redactSensitiveText(text)).toBe(shown));

@@ -32,7 +32,7 @@ function openStream() {
   return { seen, send: (chunk: Partial<StreamChunk>) => listener?.({ requestId: id, type: "delta", ...chunk }) };
 }
 
-test("a stream takes only its own chunks, and none after its end", () => {
+test("a stream ignores the chunks of others, and those after its end", () => {
   const { seen, send } = openStream();
   send({ requestId: "another", text: "foreign" });
   send({ text: "own" });
@@ -42,7 +42,7 @@ test("a stream takes only its own chunks, and none after its end", () => {
   expect(seen).toEqual(["own", "unsubscribed", "max_tokens", "done"]);
 });
 
-test("pings keep a stream open, and silence cancels it", () => {
+test("a stream without chunks or pings is cancelled", () => {
   const { seen, send } = openStream();
   vi.advanceTimersByTime(IPC_STREAM_SILENCE_TIMEOUT_MS - 1);
   send({ type: "ping" });

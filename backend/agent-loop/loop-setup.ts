@@ -2,7 +2,6 @@
  * Sets up an agent's loop: how it reaches its model and what it keeps in context, whether it answers alone or in a
  * team.
  */
-
 import {
   type AgentLoopOptions,
   type AgentMessage,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { answered, threadWithModel, until } from "../testing/rig.ts";
 
-test("an expert is made, answers as itself with its own model, is changed, and leaves its name and picture", async () => {
+test("an expert answers with its own model, can be changed, and its name and picture remain after it was deleted", async () => {
   const { client, model, id, restart } = await threadWithModel();
   model.fallback = { text: "好" };
   const { accountRef } = await client.addModel(model.url, { models: [{ name: "large" }] });
@@ -39,7 +39,7 @@ test("an expert is made, answers as itself with its own model, is changed, and l
   expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn" });
 });
 
-test("a message that waited for an expert is answered by another when that has been deleted", async () => {
+test("a message in the queue is answered by another agent if its expert was deleted", async () => {
   const { client, model, id, params } = await threadWithModel();
   model.fallback = { text: "好" };
   const expert = await client.call("createExpert", { body: { displayName: "预算专家" } });
@@ -54,7 +54,7 @@ test("a message that waited for an expert is answered by another when that has b
   expect(await answered(client, id)).toMatchObject({ agentId: "ombrelvarn", content: "好", extra: { notices } });
 });
 
-test("an expert is sent as much of the thread as its budget allows, and the thread forgets nothing", async () => {
+test("an expert gets as much of the thread as its budget allows, and other agents still get everything", async () => {
   const { client, model, id } = await threadWithModel();
   const expert = await client.call("createExpert", {
     body: {
@@ -116,7 +116,7 @@ test("an expert that can't see has another model look at pictures, once each", a
   expect(model.requests.filter(({ images }) => images.length > 0)).toHaveLength(2);
 });
 
-test("a name belongs to one agent, and of a built-in one only the basics change", async () => {
+test("two agents can't have the same name, and only some fields of built-in agents can be changed", async () => {
   const { client } = await threadWithModel();
   await client.call("createExpert", { body: { displayName: "Tax" } });
   for (const displayName of ["tax", "小码", "通用智能体"]) {
@@ -137,7 +137,7 @@ test("a name belongs to one agent, and of a built-in one only the basics change"
   await expect(client.call("expertMarket", {})).rejects.toThrow("501");
 });
 
-test("an expert and its team need connectors by name, also when one gets another name; one of the market says so", async () => {
+test("experts and teams list the connectors that they need, also after these were renamed", async () => {
   const { client } = await threadWithModel();
   const connector = await client.call("createConnector", {
     body: { name: "库存", transport: "http", url: "http://127.0.0.1:9/mcp" },

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startRig } from "../testing/rig.ts";
 import { connectorFor } from "./catalogue.ts";
 
-test("what the person enters goes where the service looks for it, and is a secret", () => {
+test("the entered data are sent in the way that the service expects, and are stored as secrets", () => {
   expect(connectorFor("github", { key: " $&ghp " })).toMatchObject({
     transport: "http",
     headers: [{ key: "Authorization", value: "Bearer $&ghp", sensitive: true }],

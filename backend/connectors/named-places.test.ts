@@ -64,7 +64,7 @@ test.each<unknown>([
   "//div[@class='a']/span 报告.docx/表格.xlsx",
   { path: "/", folder: ".", url: "memo://insights", uri: "/v1/users", site: "公司官网", q: "文档" },
   { query: "SELECT a.id/b.total AS x FROM a WHERE a.no/?=b.no", at: 7, none: null },
-])("harmless words lead nowhere: %j", (input) => {
+])("no host is found in %j", (input) => {
   expect(addressesAndFilesIn(input)).toEqual({ addresses: new Map(), files: new Set() });
 });
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { namesOf, prefixOf } from "./tool-names.ts";
 
-test("no two services or tools share a name, whatever they are called", () => {
+test("the names of services and tools are unique, even if they are called the same", () => {
   const all = ["库存", "订单", "My  Notes", "my_notes", "Sales__DB (北京)"].map((name, at) => ({
     id: `${at}a1b2c3`,
     name,

@@ -8,7 +8,7 @@ import { recentLogs } from "./logs.ts";
 
 afterEach(() => void vi.unstubAllEnvs());
 
-test("the logs come without keys, and nothing else does", async () => {
+test("the diagnostic file contains the logs without keys, and no other files", async () => {
   vi.stubEnv("QUORVEL_LOG_DIR", "");
   const dataRoot = temporaryFolder();
   const files = {

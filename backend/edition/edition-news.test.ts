@@ -8,7 +8,7 @@ function newsOf(definition: string) {
   return readEditionNews(readSettings(env, "/build"));
 }
 
-test("an edition names its agreements and its event, and a faulty definition only costs these", () => {
+test("an edition's definition can contain agreements and an event, which are left out if it is invalid", () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const agreements = [{ title: "用户协议", url: "https://example.com/terms" }, { title: "隐私政策" }];
   expect(newsOf(JSON.stringify({ distributionId: "orlet", agreements }))).toEqual({ agreements });

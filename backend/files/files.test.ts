@@ -8,7 +8,7 @@ import { threadWithModel } from "../testing/rig.ts";
 import { refuseImpossibleName, safeFileName } from "./file-name.ts";
 import { isOpenable } from "./openable.ts";
 
-test("a page reads its project's files, and nothing beyond by any path or link", async () => {
+test("a page can read files of its project, but no others by any path or link", async () => {
   const { client, dataRoot, projectPath } = await threadWithModel();
   const other = await client.newThread();
   writeFileSync(join(projectPath, "output", "a.md"), "报告");
@@ -90,7 +90,7 @@ test("uploads and project files are served in ranges, sandboxed, and only to the
   await expect(picture(btoa("<script>"))).rejects.toThrow("INVALID_REQUEST");
 });
 
-test("an upload is read-only, and the thread's copy of it is not", async () => {
+test("an upload is read-only, but the thread's copy can be changed", async () => {
   const { client, dataRoot, id } = await threadWithModel();
   const { url } = await client.upload("a.xlsx", "x");
   const body = { threadId: id, attachmentUrl: url, idempotencyKey: crypto.randomUUID() };
@@ -132,7 +132,7 @@ test.each([
   expect([safeFileName(given), safeFileName(stored)]).toEqual([stored, stored]);
 });
 
-test("a new file gets no name by which Windows would write to another, or to nothing", () => {
+test("a new file can't have a name with which Windows would write to another file or to a device", () => {
   const make = (path: string, system: NodeJS.Platform) => () => refuseImpossibleName(path, system);
   expect(make("C:\\a\\Q3: Plan.xlsx", "win32")).toThrow('Name it "Q3_ Plan.xlsx"');
   expect(make("C:\\a\\nul.md", "win32")).toThrow('Name it "_nul.md"');

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { kindOf } from "./folder-walk.ts";
 
-test("a folder that is listed as a link is one, and a link stays one", async () => {
+test("a folder is recognised even if a listing calls it a link", async () => {
   const folder = join(tmpdir(), `quorvel-kinds-${process.pid}`);
   mkdirSync(join(folder, "文档"), { recursive: true });
   symlinkSync(join(folder, "文档"), join(folder, "link"), "junction");

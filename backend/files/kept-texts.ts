@@ -11,9 +11,11 @@ export interface FileText extends TextPart {
   readonly sha256: string;
 }
 
-/** Agents read only a few files side by side. A text over `LONGEST_KEPT`, as long as a shelf of books, isn't cached. */
+/**
+ * Agents read only a few files side by side. A text over `MAX_KEPT_LENGTH`, as long as a shelf of books, isn't cached.
+ */
 const cache = new LruCache<string, FileText>(4);
-const LONGEST_KEPT = 4_000_000;
+const MAX_KEPT_LENGTH = 4_000_000;
 
 /** Reads a long PDF only as far as necessary to know what is at `offset`. Later calls continue from there. */
 export async function fileText(
@@ -29,6 +31,6 @@ export async function fileText(
   const part = await textUpTo(offset, known, (rest) => textPart(path, bytes, rest, signal));
   const read = { ...part, sha256: sha256(bytes) };
   const length = read.text?.length ?? 0;
-  if ((read.rest || length > PIECE_LENGTH) && length <= LONGEST_KEPT) cache.set(key, read);
+  if ((read.rest || length > PIECE_LENGTH) && length <= MAX_KEPT_LENGTH) cache.set(key, read);
   return read;
 }

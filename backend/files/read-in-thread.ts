@@ -7,7 +7,7 @@ import { errorCode } from "../../shared/index.ts";
 import type { Readers } from "./document.worker.ts";
 import { TOO_MUCH } from "./refusals.ts";
 
-const LONGEST_MS = 60_000;
+const MAX_READ_MS = 60_000;
 const MAX_HEAP_MB = 1024;
 
 export type Reader = keyof Readers;
@@ -20,7 +20,7 @@ export type Answer<Name extends Reader> =
 
 const thread = new WorkThread<Request<Reader>, Answer<Reader>>(
   () => startThread("document", import.meta.url, { resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MB } }),
-  LONGEST_MS,
+  MAX_READ_MS,
 );
 
 /** Throws errors that are worded for the model. */

@@ -26,7 +26,7 @@ async function decide(client: Client, granted: boolean, scope: AuthorizationAnsw
   return context;
 }
 
-test("a file of the person's is replaced only with their leave, for as long as they gave it", async () => {
+test("a file of the person is only replaced as long as their permission is valid", async () => {
   const { client, projectPath, begin, outputs, run, restart } = await threadWithModel();
   const path = join(projectPath, "input", "a.txt");
   writeFileSync(path, "mine");
@@ -54,7 +54,7 @@ test("a file of the person's is replaced only with their leave, for as long as t
   }
 });
 
-test("lasting leave also answers those who wait for as much", async () => {
+test("a lasting permission also answers other open requests of the same kind", async () => {
   const { client, model } = await threadWithModel();
   model.fallback = ({ toolOutputs }) =>
     toolOutputs.length > 0
@@ -73,7 +73,7 @@ test("lasting leave also answers those who wait for as much", async () => {
   }
 });
 
-test("within one reply the same is asked once, and again after the person has spoken", async () => {
+test("within a reply, the same permission is only requested once, and again after the person's next message", async () => {
   const { client, id, begin, outputs } = await threadWithModel();
   const outside = temporaryFolder();
   const paths = ["a", "b", "c"].map((name) => join(outside, name));
@@ -92,7 +92,7 @@ test("within one reply the same is asked once, and again after the person has sp
   expect(await outputs()).toEqual(["text", "xt", refused, refused, refused, "text"]);
 });
 
-test("leave to reach outside covers one deed in one folder, also through a link", async () => {
+test("a permission outside the project covers one kind of access in one folder, also through a link", async () => {
   const { client, projectPath, begin, outputs } = await threadWithModel();
   const outside = temporaryFolder();
   mkdirSync(join(outside, "shared"));
@@ -118,7 +118,7 @@ test("leave to reach outside covers one deed in one folder, also through a link"
   expect(readdirSync(join(outside, "shared"))).toEqual(["a", "b"]);
 });
 
-test("lasting leave is listed and taken back, and for a file in a home folder covers that file alone", async () => {
+test("lasting permissions are listed and can be revoked, and in a home folder they only cover a single file", async () => {
   const { client, begin, outputs, run } = await threadWithModel();
   const home = temporaryFolder();
   vi.stubEnv(process.platform === "win32" ? "USERPROFILE" : "HOME", home);
@@ -150,7 +150,7 @@ test("lasting leave is listed and taken back, and for a file in a home folder co
   expect(await decide(client, false, "once")).toBe(join(home, ".config", "d"));
 });
 
-test("a stop withdraws what waits, and tells the pages", async () => {
+test("a stop withdraws open requests, and notifies the pages", async () => {
   const { client, model, id, params } = await threadWithModel();
   const socket = await client.connect();
   const heard: string[] = [];
@@ -195,7 +195,7 @@ test("a question that nobody touches is skipped", async () => {
   expect(await ended).toMatchObject({ resolutionReason: "timed_out" });
 });
 
-test("what the person writes to an agent that waits is its answer, and what others are sent has to wait", async () => {
+test("a message to an agent that has asked a question is its answer, and messages to other agents are queued", async () => {
   const { client, model, id, begin, outputs } = await threadWithModel();
   const picked = { question: "哪种风格？", selected_options: ["正式"] };
   for (const answers of [[], [picked]]) {

@@ -29,7 +29,7 @@ test("a key outlasts a restart, is in no file or answer, and goes to no other ho
   expect(stranger.requests).toEqual([]);
 });
 
-test("a test sends what a conversation does, and finds the address that was meant", async () => {
+test("the test of a model sends the same as a conversation, and corrects its address", async () => {
   const { client, model } = await startRig();
   model.fallback = { text: "OK" };
   model.serve("/chat/completions", (_, response) => response.writeHead(404).end("Not here"));
@@ -51,7 +51,7 @@ test("a test sends what a conversation does, and finds the address that was mean
   });
 });
 
-test("a program on one's own computer that cuts what it can't take doesn't pass the test", async () => {
+test("a local program that cuts long requests without an error doesn't pass the test", async () => {
   const { client, model } = await startRig();
   const test = () =>
     client.call("testModel", { body: { name: "m", protocol: "openai", baseUrl: `${model.url}/v1`, apiKey: "" } });
@@ -71,7 +71,7 @@ test.each([
   ],
   ["llama.cpp", { "/props?model=m": { default_generation_settings: { n_ctx: 4096 } } }],
   ["vLLM", { "/v1/models": { data: [{ id: "m", max_model_len: 4096 }] } }],
-])("%s tells how little its model takes, which then isn't asked", async (_, pages) => {
+])("%s reports a context that is too short, so the model isn't used", async (_, pages) => {
   const { client, model } = await startRig();
   for (const [path, page] of Object.entries(pages))
     model.serve(path, (_, response) => response.end(JSON.stringify(page)));
@@ -102,7 +102,7 @@ test("the desktop may use the model that was chosen last, and never sees its key
   await expect(ask("/chat/completions", {})).rejects.toThrow("FORBIDDEN");
 });
 
-test("an editor is told when the model it borrows would see only a part of its request", async () => {
+test("an editor gets an error if its request is too long for the model that it uses", async () => {
   const { client, model } = await startRig();
   model.serve("/api/ps", (_, response) => response.end('{"models":[{"name":"small:latest","context_length":16384}]}'));
   const { id } = await client.addModel(`${model.url}/v1`);

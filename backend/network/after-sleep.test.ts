@@ -25,7 +25,7 @@ function sleep(): void {
   vi.advanceTimersByTime(5000);
 }
 
-test("an answer that stays silent after a sleep has ended, and one that goes on has not", async () => {
+test("after a sleep, an answer only counts as interrupted if nothing more arrives", async () => {
   const [dead, alive] = [await answerThatBegins(), await answerThatBegins()];
   for (const { say } of [dead, alive]) expect(await say("一")).toBe("一");
   vi.advanceTimersByTime(240_000);

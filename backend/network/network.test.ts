@@ -46,7 +46,7 @@ async function officeNetwork(login?: string) {
   return { ...rig, proxy, moveModel, ask, save, configFolder };
 }
 
-test("models are reached through the proxy, which alone learns its password", async () => {
+test("models are reached through the proxy, and only the proxy gets its password", async () => {
   const { proxy, moveModel, ask, save, client, dataRoot, restart } = await officeNetwork(`li.na:${PASSWORD}`);
   await save({});
   for (const address of ["https://models.example.com", "http://models.example.com"]) {
@@ -80,7 +80,7 @@ test("models are reached through the proxy, which alone learns its password", as
   expect(proxy.asked.at(-1)).toBe("CONNECT models.example.com:443");
 });
 
-test("a proxy that isn't there is named in the thread, and a model on this computer needs none", async () => {
+test("the thread reports a proxy that can't be reached, and local models don't use it", async () => {
   const { proxy, model, moveModel, ask, save } = await officeNetwork();
   await proxy.close();
   await save({});
@@ -94,7 +94,7 @@ test("a proxy that isn't there is named in the thread, and a model on this compu
   expect(model.requests).toHaveLength(2);
 });
 
-test("an untrusted certificate is named, from a model's own server and from a gateway on the way", async () => {
+test("an untrusted certificate of a model's server or of a gateway is reported", async () => {
   const { client, moveModel, ask, save } = await officeNetwork();
   // The backend's own certificate is one that only the desktop trusts.
   const gateway = await startProxy({ targetPort: Number(new URL(client.url).port) });
@@ -121,7 +121,7 @@ test.skipIf(!("setDefaultCACertificates" in tls))("a certificate that only the s
   expect(stdout).toMatch(/^DEPTH_ZERO_SELF_SIGNED_CERT \d+\n$/);
 });
 
-test("the launcher is told of the proxy at each save and start", async () => {
+test("the launcher gets the proxy at each save and start", async () => {
   const { save, restart, configFolder } = await officeNetwork();
   const folder = join(configFolder, "proxy-config-nodejs");
   expect(launcherProxy(configFolder)).toEqual({});
@@ -198,7 +198,7 @@ org.gnome.system.proxy.https port 443`;
     expect(await readSystemProxy(system, { XDG_CONFIG_HOME: tools.home, ...env })).toMatchObject(proxy);
   });
 
-  test("that of Windows is found where the registry tools are forbidden", async () => {
+  test("is found on Windows even if the registry tools are forbidden", async () => {
     const tools = recordingTools();
     tools.install("reg", "exit 1");
     const lines = ["", "ProxyEnable   : 1", "ProxyServer   : gateway:80", "ProxyOverride : ", "AutoConfigURL : ", ""];
@@ -207,7 +207,7 @@ org.gnome.system.proxy.https port 443`;
     expect(await readSystemProxy("win32", {})).toEqual(proxy);
   });
 
-  test("one that a script decides is said to be so", async () => {
+  test("is reported as unsupported if it is determined by a script", async () => {
     const tools = recordingTools();
     tools.install("gsettings", `echo "org.gnome.system.proxy mode 'auto'"`);
     tools.install("scutil", 'echo "  ProxyAutoConfigEnable : 1"');

@@ -13,7 +13,7 @@ import { threadWithModel } from "../testing/rig.ts";
 const SECRET = "s".repeat(32);
 const slidesServer = { url: "http://127.0.0.1:0", processToken: SECRET };
 
-test("a presentation is attested for its own thread, with the role of its place", async () => {
+test("the attestation of a presentation contains its thread, and the role of its folder", async () => {
   const { client, id: threadId, projectPath } = await threadWithModel({ slidesServer });
   const attest = async (filePath: string, thread = threadId) => {
     const { attestation } = await client.call("attestPptx", { body: { threadId: thread, filePath, projectPath } });
@@ -33,7 +33,7 @@ test("a presentation is attested for its own thread, with the role of its place"
   await expect(attest(filePath, (await client.newThread()).id)).rejects.toThrow("OUTSIDE_PROJECT");
 });
 
-test("a workbook is attested as its thread's own, an upload with the folder that holds it", async () => {
+test("the attestation of a workbook contains its thread, and that of an upload its folder", async () => {
   const workbookServer = { url: "http://127.0.0.1:0", processToken: SECRET };
   const { client, id: threadId, projectPath } = await threadWithModel({ workbookServer });
   const attest = async (filePath: string) => {
@@ -48,7 +48,7 @@ test("a workbook is attested as its thread's own, an upload with the folder that
   await expect(attest("a.txt")).rejects.toThrow("NOT_A_WORKBOOK");
 });
 
-test("the baseline advances by authentic receipts only, and by a lapsed one only while its file is unchanged", async () => {
+test("the baseline only advances with authentic receipts, and with an expired one only if its file is unchanged", async () => {
   const { client, id, params, projectPath } = await threadWithModel({ slidesServer });
   const path = join(projectPath, "output", "a.pptx");
   writeFileSync(path, "second");
@@ -69,7 +69,7 @@ test("the baseline advances by authentic receipts only, and by a lapsed one only
   expect(await confirm(Date.now() + 600_000, "overtaken already")).toMatchObject({ advanced: true });
 });
 
-test("a co-writing thread is made once around its copy, which can be made again while its source is the same", async () => {
+test("a co-writing thread is only created once, and its copy can be restored as long as the source is unchanged", async () => {
   const { client, id, projectPath } = await threadWithModel();
   const upload = (name: string, content: string, idempotencyKey = "one") =>
     client.call("coWriteUpload", { body: { idempotencyKey, file: new File([content], name) } });

@@ -59,7 +59,7 @@ test("a rewrite replaces exactly the selected bytes of the revision it was made 
   expect(entries.map(({ name }) => name)).toEqual(["报告.md"]);
 });
 
-test("sources are tied to their links, and a broken graph is the model's to mend", async () => {
+test("sources are assigned to their links, and the model has to correct an invalid graph", async () => {
   const { client, id, projectPath, run } = await threadWithModel();
   const path = join(projectPath, "output", "a.md");
   const sources = [1, 2, 3].map((number) => ({ number, url: `https://x.example/(${number})`, title: "题" }));

@@ -30,7 +30,7 @@ function moveClock(ms: number): void {
   onTestFinished(() => void vi.useRealTimers());
 }
 
-test("a task makes a thread of its own, answers there again and again, and makes another when that is deleted", async () => {
+test("a task creates its own thread, uses it for each run, and creates another one if that was deleted", async () => {
   const { client, model, create, find, change, runs } = await startSchedules();
   const { id } = await create();
   // A slow computer may skip one of them.
@@ -57,7 +57,7 @@ test("a task makes a thread of its own, answers there again and again, and makes
   expect((await find(id)).deliveryThreadId).not.toBe(threadId);
 });
 
-test("a run that waits for the person holds up itself alone, and is stopped like any other", async () => {
+test("a run that waits for the person doesn't delay others, and can be stopped", async () => {
   const { client, model, id: sessionId, create, runs, restart } = await startSchedules();
   model.fallback = ({ userTexts }) =>
     userTexts.at(-1)?.startsWith("等") ? { text: "稍等", hold: true } : { text: "好" };
@@ -136,7 +136,7 @@ test("a task runs past a queue that is paused, and leaves it so until the person
   expect(said.map(({ content }) => content)).toEqual(["一", "写周报", "写月报", "二", "三"]);
 });
 
-test("what was missed is made up for once, unless it comes again soon or is long past", async () => {
+test("a missed task runs once afterwards, unless its next time is near or it is long past", async () => {
   const { client, create, find, runs, restart } = await startSchedules();
   const now = new Date();
   const daily = (hours: number): ScheduleTrigger => {
@@ -177,7 +177,7 @@ test("a clock that was ahead and is put right doesn't keep a task waiting", asyn
   expect(nextFireAt - (await find(id)).nextFireAt!).toBeGreaterThan(13 * 24 * HOUR_MS);
 });
 
-test("a task that a full disk keeps from running is not tried without a pause", async () => {
+test("a task that fails because of a full disk isn't repeated without a pause", async () => {
   const { create, change, runs } = await startSchedules();
   const { id } = await create();
   const log = vi.spyOn(console, "error").mockReturnValue();
@@ -194,7 +194,7 @@ test("a task that a full disk keeps from running is not tried without a pause", 
   await until(async () => expect(await runs(id)).toContain("completed"));
 });
 
-test("a thread in the trash, no model and a time that is past leave a clear state", async () => {
+test("a deleted thread, a missing model and a past time each lead to a defined state of the task", async () => {
   const { client, id: sessionId, params, create, find, change } = await startSchedules();
   const trigger: ScheduleTrigger = { type: "interval", ms: HOUR_MS };
   const { id } = await create({ sessionId, trigger });

@@ -5,7 +5,7 @@ import { answered, type Call, startRig, temporaryFolder, threadWithModel, until 
 
 const DAY_MS = 86_400_000;
 
-test("what the person has decided for good is neither asked nor got round", async () => {
+test("lasting decisions of the person are applied without a question, and can't be circumvented", async () => {
   const { client, projectPath, begin, outputs, run } = await threadWithModel();
   const outside = temporaryFolder();
   for (const path of [join(outside, "a"), join(projectPath, "b")]) writeFileSync(path, "mine");

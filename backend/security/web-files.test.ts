@@ -32,7 +32,7 @@ const picture = (words: string) => ({
   contentBase64: Buffer.from(words).toString("base64"),
 });
 
-test("a host is asked once the person wants a file of it, or has allowed it until they take that back", async () => {
+test("a host is only contacted after the person has asked for a file or allowed the host, until they revoke this", async () => {
   const { client, read, asked } = await web();
   const address = "http://pictures.example/a.png";
   expect(await read(address)).toEqual({ state: "unasked", address, host: "pictures.example" });
@@ -47,7 +47,7 @@ test("a host is asked once the person wants a file of it, or has allowed it unti
   expect(asked).toHaveLength(4);
 });
 
-test("nobody is sent on to a host that the person doesn't know of, nor to one that isn't public", async () => {
+test("redirects to other hosts or to hosts that aren't public are refused", async () => {
   const { read, asked } = await web();
   const away = await read("http://pictures.example/away", "host");
   expect(away).toEqual({ state: "unasked", address: "http://evil.example/a.png?secret", host: "evil.example" });

@@ -3,7 +3,6 @@
  * the text's author has read, so a host is only contacted if the person agrees, either for a single file or for all
  * files there.
  */
-
 import { isIP } from "node:net";
 import type { Agent } from "undici";
 import type { z } from "zod";

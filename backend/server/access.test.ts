@@ -61,7 +61,7 @@ test("a foreign origin or host gets nothing, even with the session", async () =>
   await client.connect(client.token, own);
 });
 
-test("a code is good once, its cookie opens both ports, and logging out ends it everywhere", async () => {
+test("a code is valid once, its session is valid for both ports, and ends everywhere with a logout", async () => {
   const { client, apiUrl, dataRoot } = await startRig();
   await expect(client.call("loginCode", {}, { [DESKTOP_CAPABILITY_HEADER]: "guess" })).rejects.toThrow("FORBIDDEN");
   const code = await client.call("loginCode", {}, { [DESKTOP_CAPABILITY_HEADER]: CAPABILITY });
@@ -83,7 +83,7 @@ test("a code is good once, its cookie opens both ports, and logging out ends it 
   expect((await api.raw("GET", "/api/agents", cookie)).status).toBe(401);
 });
 
-test("it serves the page, its health, and no file beside them", async () => {
+test("only the page's files and the health routes are served", async () => {
   const { client } = await startRig();
   const expected = [
     ["/", 200, "root"],

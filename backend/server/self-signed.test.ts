@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { makeSelfSigned } from "./self-signed.ts";
 
 test.each(["2027-01-31T04:05:06Z", "2050-01-31T04:05:06Z"])(
-  "a certificate vouches for its own hosts alone, until %s",
+  "a certificate is only valid for its own hosts, until %s",
   (end) => {
     const { cert, key } = makeSelfSigned({
       name: "本机服务 ".repeat(10),

@@ -1,5 +1,4 @@
 /** Releases revisions of web pages: copies that a browser can show independently, and that never change. */
-
 import { randomUUID } from "node:crypto";
 import { cp, lstat, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";

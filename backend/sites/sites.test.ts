@@ -63,7 +63,7 @@ test("an agent makes a page, and each revision stays as it was released", async 
   await expect(place()).rejects.toThrow("SITE_NOT_FOUND");
 });
 
-test("of many revisions the latest are kept, and stand in for those before", async () => {
+test("only the latest revisions are kept, and are shown in place of earlier ones", async () => {
   const { run, release, write, place } = await begunSite();
   await run(write("index.html", "<h1>一</h1>"), release("一"));
   const { folder } = await place();
@@ -86,7 +86,7 @@ test.each([
   expect([told.includes("create_site"), told.includes("They have not said")]).toEqual([isWanted, asks]);
 });
 
-test("only the desktop gives a page its cover, and only of what is shown now", async () => {
+test("only the desktop can set a page's cover, and only for the shown revision", async () => {
   const { client, siteId, run, release, write, sites } = await begunSite();
   await run(write("index.html", "<h1>一</h1>"), release("一"));
   const cover = (body: RouteBody<"siteThumbnail">, capability = CAPABILITY) =>

@@ -1,5 +1,4 @@
 /** Reads the person's own skills, which have a folder each. */
-
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";

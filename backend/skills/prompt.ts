@@ -1,5 +1,4 @@
 /** Describes skills to agents. */
-
 import { type AgentRecord, skillsNamedIn } from "../../shared/conversation/index.ts";
 import { shortened } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";

@@ -97,7 +97,7 @@ test("no file lands or is read outside its skill", async () => {
   expect((await client.raw("GET", routePath("skills"))).status).toBe(401);
 });
 
-test("a replacement that was cut off leaves the old skill, and a folder made by hand isn't taken for free", async () => {
+test("an interrupted replacement keeps the old skill, and a folder that was created by hand isn't overwritten", async () => {
   const { client, dataRoot, restart } = await startRig();
   await install(client, "new");
   const make = (name: string) => {

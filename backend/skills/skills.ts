@@ -1,5 +1,4 @@
 /** All skills: the person's own, and those that come with the program. */
-
 import type { RouteAnswer, Skill, SkillDetail } from "../../shared/conversation/index.ts";
 import { decodeText } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

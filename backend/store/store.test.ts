@@ -60,7 +60,7 @@ test("conversations whose own list is damaged come back with their messages", as
   await store.close();
 });
 
-test("a store that has lost its end gives back what stands before it", async () => {
+test("a store whose end is missing is restored up to there", async () => {
   const folder = await filledStore();
   const path = join(folder, "store.db");
   truncateSync(path, Math.floor((statSync(path).size * 0.9) / 4096) * 4096);
@@ -72,7 +72,7 @@ test("a store that has lost its end gives back what stands before it", async () 
 
 const readAll = (store: Store) => ["threads", "messages"].map((table) => store.values(`SELECT record FROM ${table}`));
 
-test("what lies between two damaged places comes back too", async () => {
+test("rows between two damaged places are restored as well", async () => {
   const folder = await filledStore();
   for (const place of [0.3, 0.5, 0.7]) damage(folder, place, 4096);
   const damaged = await Store.open(folder);

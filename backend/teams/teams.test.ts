@@ -220,7 +220,7 @@ test("a busy provider is asked again, unless it says that this would take too lo
   expect((await answered(client, id))?.extra?.errorFallback?.error_code).toBe("MODEL_RATE_LIMITED");
 });
 
-test("a member replaces nothing unread, a late word doesn't cost its result, and no secret is told", async () => {
+test("a member can't replace a file without reading it, a late message doesn't discard its result, and secrets aren't stored", async () => {
   const { client, model, id, dataRoot, projectPath } = await threadWithModel();
   const { teamId } = await client.call("createTeam", { body: TEAM });
   const password = "tr0ub4dor&3";
@@ -252,7 +252,7 @@ test("a member replaces nothing unread, a late word doesn't cost its result, and
   expect(filesHolding(dataRoot, password)).toEqual([]);
 });
 
-test("a write that failed keeps no teammate from the file", async () => {
+test("a failed write doesn't lock the file for other members", async () => {
   const { client, model, id } = await threadWithModel();
   const { teamId } = await client.call("createTeam", { body: TEAM });
   const task = { title: "写", instructions: "写稿" };

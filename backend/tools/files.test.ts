@@ -158,7 +158,7 @@ test("nobody is asked about a file that isn't there, and the model hears of simi
   ]);
 });
 
-test("a model that slips in a name is told the right one", async () => {
+test("if a model makes a mistake in a name, it is told the right one", async () => {
   const { projectPath, run } = await threadWithModel();
   mkdirSync(join(projectPath, "input"), { recursive: true });
   writeFileSync(join(projectPath, "input", "纪要.txt"), "九点开会");

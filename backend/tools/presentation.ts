@@ -1,5 +1,4 @@
 /** The tools that open and deliver a presentation. Those for editing it come from the slides editor. */
-
 import { stat } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
 import { z } from "zod";

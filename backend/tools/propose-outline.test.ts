@@ -5,7 +5,7 @@ const slidesServer = { url: "http://127.0.0.1:0", processToken: "s".repeat(32) }
 const OUTLINE = "# 年报\n### P1: 封面\n### P2: 结论\n- 三点";
 const propose = (outline: string): Call => ["propose_outline", { outline }];
 
-test("the outline as the person has changed it is what the agent goes on with, and the reply keeps", async () => {
+test("the agent continues with the outline as the person has changed it, and the reply keeps this version", async () => {
   const { client, id, begin, outputs } = await threadWithModel({ slidesServer });
   const outlineKept = async () => (await client.history(id)).at(-1)?.extra?.outline;
   const nextRequest = () =>

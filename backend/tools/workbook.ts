@@ -1,5 +1,4 @@
 /** The tools that open and deliver a workbook, and the permissions for the tools of its editor. */
-
 import { existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";

@@ -1,5 +1,4 @@
 /** The tools that change text files. A file is replaced in one step, so a kill leaves the old one or the new. */
-
 import { isUtf8 } from "node:buffer";
 import { randomUUID } from "node:crypto";
 import { readFile, stat, writeFile } from "node:fs/promises";

@@ -40,7 +40,7 @@ test("a deleted exchange leaves the history, the search, the title and the model
   expect(JSON.stringify(request?.body)).not.toMatch(/4471|记住了/);
 });
 
-test("a question that is asked again stands there once, unless something came of it", async () => {
+test("a repeated question replaces the previous one, unless that had a result", async () => {
   const { client, model, id } = await threadWithModel();
   const refused = { status: 401, error: "Wrong key" };
   const again = async (replaces = "") => {
@@ -56,7 +56,7 @@ test("a question that is asked again stands there once, unless something came of
   expect(model.requests.at(-1)?.userTexts).toEqual(["做总结", "做总结"]);
 });
 
-test("of an answer that is taken back, the model still hears which files it has changed", async () => {
+test("after an answer was deleted, the model is still told which files it has changed", async () => {
   const { client, model, id, run } = await threadWithModel();
   const write = (name: string) => ["write_file", { path: `output/${name}.md`, content: name }] as const;
   await run(write("周报"), write("月报"));
@@ -77,7 +77,7 @@ test("of an answer that is taken back, the model still hears which files it has 
   ]);
 });
 
-test("a question that is asked anew goes before what waits behind its answer, and takes that answer's place", async () => {
+test("a question that is asked again is answered before queued messages, and its answer replaces the previous one", async () => {
   const { client, model, id } = await threadWithModel();
   model.script({ text: "好", hold: true });
   const { userMessageId } = await client.send(id, "写周报");

@@ -51,7 +51,7 @@ test("follow-ups reach the running turn once, from the composer or the queue, an
   await expect(receipt("d")).rejects.toThrow("NOT_FOUND");
 });
 
-test("one that a full disk kept from being stored as applied is so once the turn has ended", async () => {
+test("a follow-up that couldn't be stored on a full disk is stored at the end of the turn", async () => {
   const { client, model, id, followUp, receipt, goOn } = await runningTurn();
   await followUp({ clientMessageId: "a", content: "语气正式些" });
   const log = vi.spyOn(console, "error").mockReturnValue();
@@ -78,9 +78,12 @@ test("a form that is added from the queue keeps its values and its key", async (
   expect(extra).toMatchObject(carried);
 });
 
-test.each(["stopped", "interrupted"])("one whose turn is %s first says that it was not applied", async (reason) => {
-  const { client, params, followUp, receipt, restart } = await runningTurn();
-  await followUp({ clientMessageId: "a", content: "再短一点" });
-  await (reason === "stopped" ? client.call("stopTurn", { params }) : restart());
-  expect(await receipt("a")).toMatchObject({ status: "not_applied", reason });
-});
+test.each(["stopped", "interrupted"])(
+  "a follow-up whose turn is %s before is reported as not applied",
+  async (reason) => {
+    const { client, params, followUp, receipt, restart } = await runningTurn();
+    await followUp({ clientMessageId: "a", content: "再短一点" });
+    await (reason === "stopped" ? client.call("stopTurn", { params }) : restart());
+    expect(await receipt("a")).toMatchObject({ status: "not_applied", reason });
+  },
+);

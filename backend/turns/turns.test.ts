@@ -47,7 +47,7 @@ test.each(MODEL_PROTOCOLS)("over %s, a turn with a plan and a tool is stored as 
   expect(model.requests.at(-1)?.toolOutputs).toContain("预算三十万");
 });
 
-test("whoever joins in mid-stream ends with exactly the model's text, and threads don't mix", async () => {
+test("a page that connects during an answer gets exactly the model's text, and threads aren't confused", async () => {
   const { client, model, id } = await threadWithModel();
   const other = (await client.newThread()).id;
   const textOf = (word: string) => Array.from({ length: 400 }, (_, at) => `${word}${at}，`).join("");
@@ -162,7 +162,7 @@ test("what was asked before a restart stands in the reply, and can be answered a
   expect(model.requests.at(-1)?.assistantTexts.join()).toMatch(/先确认一件事.*用哪种配色？.*restarted/s);
 });
 
-test("a chip names a thread only until the person says more", async () => {
+test("a thread is named after a chip only until the person's first own words", async () => {
   const { client, model, id, params } = await threadWithModel();
   model.fallback = { text: "好" };
   const titles: string[] = [];

@@ -34,7 +34,7 @@ test("without a desktop, whoever is logged in picks a folder of this computer", 
   expect(await client.call("addWorkspace", { body: { path: folder } })).toMatchObject({ path: folder });
 });
 
-test("beside a desktop, no page sees a folder that was not picked", async () => {
+test("with a desktop, pages can't see folders that the person hasn't picked", async () => {
   const { client } = await startRig();
   await expect(client.call("listFolders", { query: {} })).rejects.toThrow("FORBIDDEN");
   await expect(client.call("showFolder", { body: { path: homedir() } })).rejects.toThrow("FORBIDDEN");

@@ -52,7 +52,7 @@ test("a conversation works in the person's own folder, and asks before it change
   expect((await client.call("getThread", { params: { id: thread.id } })).projectPath).toBe(folder);
 });
 
-test("nobody else reaches that folder", async () => {
+test("other threads can't reach this folder", async () => {
   const { client, folder, thread, id, projectPath, begin, outputs } = await inOwnFolder();
   const path = join(folder, "客户.md");
   const read = (query: { path: string; projectPath?: string }) => client.call("readText", { body: query });
@@ -72,7 +72,7 @@ test("nobody else reaches that folder", async () => {
   expect(existsSync(path)).toBe(true);
 });
 
-test("only the desktop names a folder, and none that holds half of what a person has", async () => {
+test("only the desktop can set a folder, and no folder that contains many of the person's files", async () => {
   const { client, dataRoot, folder, add, workspaceId } = await inOwnFolder();
   await expect(client.call("addWorkspace", { body: { path: folder } })).rejects.toThrow("403");
   for (const wide of [homedir(), "/", dataRoot, join(dataRoot, "projects"), dirname(dataRoot)])

@@ -43,7 +43,7 @@ test.each<[SurfaceControlRequest, unknown, boolean]>([
   [{ kind: "inspect-close", surface }, { kind: "close-failed", failure: unknown }, true],
   [{ kind: "inspect-close", surface }, { kind: "close-failed", failure: { ...unknown, retryable: true } }, false],
   [{ kind: "hide-close-dialog", requestId: "r" }, undefined, false],
-])("%j answered with %j", async (request, data, isValid) => {
+])("the answer to %j is %j", async (request, data, isValid) => {
   const reply = { protocolVersion: 1, ok: true, data };
   const answer = expect(bridge(reply).control.invoke(request));
   await (isValid ? answer.resolves.toEqual(reply) : answer.rejects.toThrow("Invalid PPT surface control response"));

@@ -78,7 +78,7 @@ test.each<Call>([
   expect(sent).toEqual(refusal ? [] : [[`workbook:${name}`, ...args]]);
 });
 
-test("a page attaches only files that its user gave it", async () => {
+test("a page can only attach files that the person has chosen", async () => {
   const { bridge, sent } = page();
   const attach = () => bridge.addAttachmentPaths(["/a.png"]);
   await expect(attach()).rejects.toThrow("Invalid attachment paths.");
@@ -138,7 +138,7 @@ const handshake = (rendererEpoch: number) => ({
   capability: "c",
 });
 
-test("the latest early handshake waits for the page, which has one handler", () => {
+test("if handshakes arrive before the page is ready, it gets the latest one, and can only have one handler", () => {
   const { bridge, deliver } = page();
   const heard: string[] = [];
   deliver("agentHandshake", handshake(1));

@@ -15,7 +15,7 @@ async function answered(chat: Chat, text: string): Promise<void> {
   await chat.idle();
 }
 
-test("a refusal leaves the disk alone, a card outlives a reload, and leave for the thread is not asked again", async () => {
+test("a refused write changes nothing, a request remains after a reload, and a permission for the thread isn't requested again", async () => {
   const home = testHome();
   const kept = home.write("documents/a.txt", "原来的");
   const chat = await startChat(home);

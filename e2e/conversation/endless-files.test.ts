@@ -24,7 +24,7 @@ const FILES = {
   "嵌套.html": `${"<div>".repeat(100_000)}底`,
 };
 
-test("no small file and no answer holds the window up, and each can still be read", async () => {
+test("no small file and no answer blocks the window, and each can still be read", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;

@@ -47,7 +47,7 @@ function textNaming(address: string): string {
   ].join("\n\n");
 }
 
-test("no text, and no file that is previewed, has anybody on this computer called", async () => {
+test("texts and previewed files can't send requests to other programs on this computer", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { heard, port } = await stranger();

@@ -114,7 +114,7 @@ test("every kind of file opens, follows the agent's changes, and is back after a
   await expect.poll(() => entries.last().evaluate(() => scrollY)).toBeGreaterThan(500);
 });
 
-test("hostile pages, drawings and Word files reach neither the bridge, the backend nor a file outside", async () => {
+test("malicious pages, drawings and Word files can't reach the bridge, the backend or other files", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;

@@ -78,7 +78,7 @@ test("a choice and a form reach the agent once, with what the person saw", async
   expect(await page.locator("body").innerText()).not.toContain("芝麻开门");
 });
 
-test("everything is drawn by libraries that load when needed, and what is hostile reaches nothing", async () => {
+test("all kinds of content are rendered by libraries that are loaded when needed, and malicious content is harmless", async () => {
   const { chat, page, button } = await start();
   const loaded = () =>
     page.evaluate(() =>

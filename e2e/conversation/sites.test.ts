@@ -190,7 +190,7 @@ test("a new version waits for whoever is filling in the page, and comes at once 
   await notice.waitFor({ state: "detached" });
 });
 
-test("a page has no way out by which it could send what people entered", async () => {
+test("a page can't send what people have entered", async () => {
   const asked: string[] = [];
   const web = createServer(({ url }, response) => {
     asked.push(String(url));

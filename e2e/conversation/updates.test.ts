@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { noticed, offerFeatures, sidebarOf, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
-test("a newer version is downloaded and handed to the desktop, and one that is required lets nobody past", async () => {
+test("a newer version is downloaded and passed to the desktop, and a required one blocks the page until it is installed", async () => {
   const app = await startLauncher(testHome());
   const { page, window } = app;
   const button = (name: string) => page.getByRole("button", { name, exact: true });

@@ -119,7 +119,7 @@ function hostileWorkbook(): Uint8Array {
   return smallWorkbook([{ name: MARKUP_NAME, rows: rows.join("") }, { name: "Sheet2" }]);
 }
 
-test("markup, links out and endless formulas in a workbook do nothing", async () => {
+test("markup, external links and endless formulas in a workbook have no effect", async () => {
   const chat = await startChat(testHome(), PREVIEWS_ONLY);
   const { panel, open } = await threadWithFiles(chat, { "坏心.xlsx": hostileWorkbook() });
   await open("坏心.xlsx");

@@ -20,7 +20,7 @@ import { CAN_LIST_PROCESSES, launch, processesOf } from "./processes.ts";
 
 const IN_WINDOWS = { QUORVEL_PPTX_SURFACE_MODE: "native-window" };
 
-test("twenty launches at once make one instance, which opens each deck once, from its launch's own folder", async () => {
+test("twenty simultaneous launches use one instance, which opens each deck once, with paths relative to its launch", async () => {
   const home = testHome();
   const names = ["North", "South", "West"];
   const folders = names.map((name) => dirname(home.write(`${name}/deck.pptx`, deckSaying(name))));

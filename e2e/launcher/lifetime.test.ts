@@ -108,7 +108,7 @@ onLinux("when the terminal closes, the program ends without a question, and keep
 const START_PHASES = ["services host spawned", "main window created", "loading frontend URL", READY];
 
 onLinux.each(["main process", "browser"])(
-  "with the %s killed in each phase nothing is orphaned, and the next start is READY",
+  "if the %s is killed in any phase, no process is left, and the next start is READY",
   async (victim) => {
     const home = testHome();
     for (const phase of START_PHASES) {
@@ -123,25 +123,22 @@ onLinux.each(["main process", "browser"])(
   },
 );
 
-onLinux(
-  "with the supervisor killed in each phase a quit still leaves nothing, and the next start is READY",
-  async () => {
-    const home = testHome();
-    for (const phase of START_PHASES) {
-      const earlier = home.log.length;
-      const program = launch(home);
-      await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
-      process.kill(await until("the supervisor", () => supervisorOf(home)), "SIGKILL");
-      // Before READY, killing the supervisor ends the start. After it, a recovery begins, which the quit must
-      // interrupt.
-      await until("its end", () => /startup failed|service host exited/.test(home.log.slice(earlier)));
-      program.requestQuit();
-      expect(await program.exited, phase).toBe(0);
-      await expect.poll(() => processesOf(home), { message: phase }).toEqual([]);
-    }
-    expect(await (await startLauncher(home)).quit()).toBe(0);
-  },
-);
+onLinux("if the supervisor is killed in any phase, a quit leaves no process, and the next start is READY", async () => {
+  const home = testHome();
+  for (const phase of START_PHASES) {
+    const earlier = home.log.length;
+    const program = launch(home);
+    await until(phase, () => home.log.includes(phase, earlier), START_PATIENCE_MS);
+    process.kill(await until("the supervisor", () => supervisorOf(home)), "SIGKILL");
+    // Before READY, killing the supervisor ends the start. After it, a recovery begins, which the quit must
+    // interrupt.
+    await until("its end", () => /startup failed|service host exited/.test(home.log.slice(earlier)));
+    program.requestQuit();
+    expect(await program.exited, phase).toBe(0);
+    await expect.poll(() => processesOf(home), { message: phase }).toEqual([]);
+  }
+  expect(await (await startLauncher(home)).quit()).toBe(0);
+});
 
 test("the first window can be closed as soon as it appears, and the program then quits", async () => {
   const home = testHome();

@@ -131,7 +131,7 @@ onLinux("a script's supervisor that is killed is replaced, and the person is bac
   await quitLeavesNothing(app);
 });
 
-test("a restart of the services takes nothing of what is being written", async () => {
+test("a restart of the services doesn't change text that people are writing", async () => {
   const home = testHome();
   const { page, window, launcher } = await startChat(home);
   const { keyboard } = window;
@@ -165,7 +165,7 @@ test("a restart of the services takes nothing of what is being written", async (
   await expect.poll(async () => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual(typed);
 });
 
-test("a page that missed a part of itself while the services were away is loaded anew with them", async () => {
+test("a page that couldn't load a script during an outage of the services is loaded again afterwards", async () => {
   const app = await startLauncher(testHome());
   const { page } = app;
   const connection = async () => {

@@ -7,7 +7,7 @@ import { processesOf } from "./processes.ts";
 const HURRIED_PROBES = { NODE_OPTIONS: `--import=${new URL("mischief.mjs", import.meta.url)}` };
 
 test.runIf(CAN_ANNOUNCE_SLEEP)(
-  "what dies while the computer sleeps is started again when it wakes, and a shutdown ends it all",
+  "processes that end while the computer sleeps are restarted when it wakes, and a shutdown ends all of them",
   async () => {
     const system = await startLoginManager();
     const home = testHome();

@@ -1,5 +1,4 @@
 /** The tool calls with which a model creates a quarterly review. */
-
 import type { JsonObject } from "../../ai-core/index.ts";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
 

@@ -49,7 +49,7 @@ test("autosave takes text that is still being typed, and the typing goes on wher
   expect(textInFile(editor.path)).toBe("ABC");
 });
 
-test("an open file dialog holds nothing up, and the picture still lands", async () => {
+test("an open file dialog doesn't block the editor, and the picture is still inserted", async () => {
   const { home, editor, autosaved } = await open();
   await editor.tab("插入");
   await editor.button("图片").click();

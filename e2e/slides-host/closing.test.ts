@@ -137,19 +137,22 @@ test("a deck whose folder was renamed isn't offered its old place", async () => 
 test.each([
   ["close", "保存"],
   ["quit", "全部保存"],
-])("a deck whose file is gone is not let go at a %s without a word, and comes back", async (way, answer) => {
-  const { path, program, editor } = await openedDeck();
-  const leave = async () => (way === "quit" ? program.requestQuit() : pressClose(editor.window));
-  rmSync(path);
-  await leave();
-  await answerDialog(editor.window, answer);
-  await answerDialog(editor.window, "取消");
-  await setText(editor, "Writable");
-  await leave();
-  await answerDialog(editor.window, answer);
-  await answerDialog(editor.window, "保存到原位置");
-  expect([await program.exited, textInFile(path)]).toEqual([0, "Writable"]);
-});
+])(
+  "at a %s, people are asked about a deck whose file no longer exists, and can save it to its original place",
+  async (way, answer) => {
+    const { path, program, editor } = await openedDeck();
+    const leave = async () => (way === "quit" ? program.requestQuit() : pressClose(editor.window));
+    rmSync(path);
+    await leave();
+    await answerDialog(editor.window, answer);
+    await answerDialog(editor.window, "取消");
+    await setText(editor, "Writable");
+    await leave();
+    await answerDialog(editor.window, answer);
+    await answerDialog(editor.window, "保存到原位置");
+    expect([await program.exited, textInFile(path)]).toEqual([0, "Writable"]);
+  },
+);
 
 test.each([
   ["close", "保存"],

@@ -138,7 +138,7 @@ test("a footer and the numbers come to all slides but the first, to new ones as 
   expect((await editor.save())("ppt/slides/slide3.xml")).toContain('type="datetime1"');
 });
 
-test("quick hands lose nothing: words come before their slide is there, and a moved copy makes a row of copies", async () => {
+test("text that is typed before its slide has appeared isn't lost, and after moving a copy, further copies form a row", async () => {
   const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");

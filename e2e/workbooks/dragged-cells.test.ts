@@ -196,7 +196,7 @@ test("a double click on the fill handle fills as far as the list beside goes, ov
   await close();
 });
 
-test("whoever lets go beside the cells that are pointed at for a formula goes on with its keys", async () => {
+test("if the pointer is released outside the cells while selecting a reference, people can continue typing the formula", async () => {
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: ROWS }]),
     name: "a.xlsx",

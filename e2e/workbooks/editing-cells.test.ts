@@ -56,7 +56,7 @@ async function open(bytes = workbook()) {
   };
 }
 
-test("who opens a cell and leaves it as it was has changed nothing", async () => {
+test("opening a cell's editor without a change doesn't change the workbook", async () => {
   const { page, host, goTo, waysIn, clickElsewhere, problems, close } = await open();
   const { keyboard } = page;
   for (const at of CELLS.keys()) {
@@ -87,7 +87,7 @@ test("who opens a cell and leaves it as it was has changed nothing", async () =>
   await close();
 });
 
-test("who changes a part of what a cell holds keeps the rest", async () => {
+test("editing a part of a cell's content keeps the rest of it", async () => {
   const { page, host, goTo, save, waysIn, clickElsewhere, problems, close } = await open();
   const { keyboard } = page;
   // Digits in a text cell are shown unchanged, and stay a text.

@@ -122,7 +122,7 @@ test("marked lines are marked alone, and take what is typed cell by cell", async
   await book.close();
 });
 
-test("who goes to a cell after its row was marked sees no marked row any more", async () => {
+test("selecting a cell ends the selection of its row", async () => {
   const { page, heading, press, goTo, problems, close } = await openSheets([{}]);
   const [x, y] = heading("5");
   const look = async () => {
@@ -169,7 +169,7 @@ test("a row's heading marks the row almost up to its border, where it changes th
   await book.close();
 });
 
-test("a heading's border goes as far as it is drawn, and stays where it is only clicked", async () => {
+test("rows and columns get the size to which their border is dragged, and a click on it changes nothing", async () => {
   const book = await openSheets([{ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' }]);
   const { page, heading } = book;
   const draw = async (name: string, by: number) => {

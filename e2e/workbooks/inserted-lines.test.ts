@@ -64,7 +64,7 @@ test("lines that come into a filtered list leave its totals, its heading and its
   await close();
 });
 
-test("F4 puts in another whole row, which looks like the one above it, and takes out whole columns", async () => {
+test("F4 repeats inserting a row, which gets the format of the one above, and deleting columns", async () => {
   const styles = `<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>
     <fills count="1"><fill/></fills><borders count="1"><border/></borders><cellXfs count="2"><xf/><xf fontId="1" applyFont="1"/></cellXfs>`;
   const row = (at: number, style: number) =>

@@ -56,7 +56,7 @@ test("what is typed before the workbook can be seen is in its cells", async () =
   await close();
 });
 
-test("who is in the name box before the grid is ready stays there", async () => {
+test("the name box keeps the focus if people click it before the grid is ready", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   const nameBox = page.getByRole("textbox", { name: /名称框/ });
@@ -77,7 +77,7 @@ test("who is in the name box before the grid is ready stays there", async () => 
   await close();
 });
 
-test("who clicks another cell before the page has caught up with the keys finds all of them in theirs", async () => {
+test("if people click another cell before the page has handled all keys, the typed text is still in the first cell", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="F1"><v>7</v></c></row>` }]);
   const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await gridHasKeyboard(page);
@@ -186,7 +186,7 @@ test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen
   await close();
 });
 
-test("the rest of a file comes in beside what is being typed", async () => {
+test("loading the rest of a file doesn't interrupt typing", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);
   await page.keyboard.type("4");
@@ -219,7 +219,7 @@ test("the formula bar takes what is typed after a click, and the next cell what 
   await close();
 });
 
-test("who goes on in a cell finds what it holds since rows, columns and the history have changed", async () => {
+test("the cell editor shows the present content after rows, columns or the history have changed", async () => {
   const rows = [1, 2, 3, 4].map(
     (row) =>
       `<row r="${row}">${["A", "B", "C"].map((at) => `<c r="${at}${row}"><v>${at}${row}</v></c>`).join("")}</row>`,
@@ -590,7 +590,7 @@ test("cells copied with a text that looks like a date keep their formats, and so
 
 const TOTAL = `<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>3</v></c><c r="C1"><f>SUM(A1:B1)</f><v>10</v></c></row>`;
 
-test("who types what is no formula stays in the cell, and hears what is wrong", async () => {
+test("after an invalid formula, the cell editor stays open, and the error is explained", async () => {
   const bytes = smallWorkbook([{ rows: TOTAL }, {}]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -651,7 +651,7 @@ test("who types what is no formula stays in the cell, and hears what is wrong", 
   await close();
 });
 
-test("a save that waits for the one before cuts short nobody who types on", async () => {
+test("a save that waits for the previous one doesn't interrupt typing", async () => {
   const written = deferred<void>();
   const { page, host, untilOpen, save, problems, close } = await openWorkbookPage({
     ...{ bytes: smallWorkbook([{}]), name: "a.xlsx" },

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { escapeXmlText } from "../../ooxml/index.ts";
 
-export interface LongList {
+interface LongList {
   readonly path: string;
   /** The list's range, including its heading. */
   readonly area: string;

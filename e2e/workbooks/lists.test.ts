@@ -330,7 +330,7 @@ test("a total of what is in sight counts all records again once the filter is go
   await close();
 });
 
-test("who has scrolled down sees what a filter finds, and the totals of folded groups", async () => {
+test("after scrolling down, filtered rows and the totals of collapsed groups are visible", async () => {
   const cities = ["合肥", "芜湖", "安庆", "黄山"];
   const records = Array.from(
     { length: 200 },
@@ -382,7 +382,7 @@ test("who has scrolled down sees what a filter finds, and the totals of folded g
   await close();
 });
 
-test("who deletes all records on the screen sees those that are left", async () => {
+test("after deleting all visible records, the remaining ones are shown", async () => {
   const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`);
   const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: rows.join("") }]),

@@ -158,7 +158,7 @@ test("what is typed before the recommended charts are there gets into no cell", 
   await close();
 });
 
-test("of a workbook that is too large for the grid, cells that nobody has looked at are copied too", async () => {
+test("in a workbook that is too large for the grid, cells that weren't loaded yet are also copied", async () => {
   const opened = await openWorkbookPage({
     bytes: longWorkbook(),
     name: "大表.xlsx",

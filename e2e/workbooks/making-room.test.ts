@@ -8,7 +8,7 @@ import { testHome } from "../driver/test-home.ts";
 
 const sheet = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
 
-test("a changed workbook makes no room for the next before it is saved", async () => {
+test("a changed workbook isn't replaced by the next one before it is saved", async () => {
   const chat = await startChat(testHome(), { QUORVEL_XLSX_MAX_RESIDENT_SURFACES: "1" });
   const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
   const before = readFileSync(pathOf("一月.xlsx"));

@@ -294,7 +294,7 @@ test("what is typed and pressed in the sheet during long work comes after it, an
   await opened.close();
 });
 
-test("a message that shows up while it is entered keeps nothing back of what was typed during long work", async () => {
+test("text that was typed during long work is entered completely, even if a message appears", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   await page.getByRole("tab", { name: "公式", exact: true }).click();
@@ -348,7 +348,7 @@ test("sheets, buttons and fields that are pressed during long work have their tu
   await opened.close();
 });
 
-test("who types on in a field while it gets what was typed during long work has all of it in order", async () => {
+test("text that was typed into a field during long work comes before later text", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   const nameBox = page.getByRole("textbox", { name: /名称框/ });

@@ -72,7 +72,7 @@ test("people are told in words that there is no PDF, and what to do", async () =
   await close();
 });
 
-test("who would print too many cells is led to the page setup, where no number of pages is as many as it takes", async () => {
+test("before printing too many cells, people get to the page setup, where an empty number of pages means automatic", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="1001"><c r="CV1001"><v>2</v></c></row>';
   const sent: unknown[] = [];
   const exportPdf = (request: unknown) => {
@@ -104,7 +104,7 @@ test("who would print too many cells is led to the page setup, where no number o
   await close();
 });
 
-test("merged cells go on on the next page, and say what they say once", async () => {
+test("merged cells continue on the next page, and show their text only once", async () => {
   const row = (at: number) => `<row r="${at}"><c r="A${at}"/><c r="B${at}"><v>${at}</v></c></row>`;
   const group = '<c r="A41" t="str"><v>East</v></c>';
   const rows = Array.from({ length: 80 }, (_, at) => row(at + 1))
@@ -293,7 +293,7 @@ test("turned text, lines from corner to corner and words with a look of their ow
   await close();
 });
 
-test("letters stand clear of the lines above and below them, in a title whose row has no height too", async () => {
+test("printed text doesn't touch the lines above and below it, even in rows without a height", async () => {
   const fonts = ["Calibri", "黑体"].flatMap((name) =>
     [11, 20].map((size) => `<font><sz val="${size}"/><name val="${name}"/></font>`),
   );

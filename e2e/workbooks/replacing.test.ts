@@ -115,7 +115,7 @@ test("the panel also comes when a slow computer has only just opened the workboo
   await close();
 });
 
-test("who has selected several cells is told that only those are searched", async () => {
+test("if several cells are selected, a message says that only these are searched", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><v>3</v></c></row>';
   const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows }]),

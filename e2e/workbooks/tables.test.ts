@@ -76,7 +76,7 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   await close();
 });
 
-test("some cells of a table stand for their records, which come and go without what is beside them", async () => {
+test("inserting or deleting cells of a table changes whole records, and nothing beside the table", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: salesTable(),
     name: "a.xlsx",

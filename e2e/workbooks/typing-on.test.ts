@@ -16,7 +16,7 @@ async function textIn(path: string, row: number, column: number): Promise<unknow
   return book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells[0]?.value;
 }
 
-test("who pauses in the middle of a cell types on in it, after an agent has put in rows above and saved", async () => {
+test("after a pause in typing, people can continue in the same cell, even if an agent has inserted rows above and saved", async () => {
   const chat = await startChat(testHome());
   const { keyboard } = chat.window;
   const create = call("open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true });

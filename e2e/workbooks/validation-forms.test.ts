@@ -334,7 +334,7 @@ test("the form of a conditional format stays while people look at another sheet,
   await close();
 });
 
-test("who enters a wrong date or time is told of the right ones as cells show them", async () => {
+test("after an invalid date or time, the message shows the valid ones in the cell's format", async () => {
   const rule = (type: string, cell: string, first: number, last: number) =>
     `<dataValidation type="${type}" showErrorMessage="1" sqref="${cell}"><formula1>${first}</formula1><formula2>${last}</formula2></dataValidation>`;
   const rules = [

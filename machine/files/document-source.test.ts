@@ -15,7 +15,7 @@ async function fileWith(content: string | Uint8Array, name = "deck.pptx") {
   return { path, identity: await source.identify(path) };
 }
 
-it.skipIf(process.platform === "win32")("gives a file one composed key, however it is reached", async () => {
+it.skipIf(process.platform === "win32")("gives a file the same normalised key for all of its paths", async () => {
   const { path, identity } = await fileWith("deck", "e\u0301.pptx");
   await symlink(path, `${path}.link`);
   expect(await source.identify(`${path}.link`)).toEqual({ ...identity, requestedPath: `${path}.link` });
@@ -36,7 +36,7 @@ it("gives a Save As target the key that it will have, in the folder that was ask
   });
 });
 
-it("reads a file also where Node numbers volumes otherwise for paths than for open files", async () => {
+it("reads a file even if Node reports other volume numbers for paths than for open files", async () => {
   const { stat } = files;
   vi.spyOn(files, "stat").mockImplementation(async (...asked) => {
     const status = await stat(...asked);

@@ -16,13 +16,13 @@ export interface DocumentIdentity {
   readonly volumeId: string;
 }
 
-export interface VerifiedRead {
+interface VerifiedRead {
   readonly identity: DocumentIdentity;
   readonly bytes: Uint8Array;
   readonly diskStamp: DiskStamp;
 }
 
-export interface SaveTargetIdentity {
+interface SaveTargetIdentity {
   readonly identity: DocumentIdentity;
   /** The stamp of the existing file. Undefined if there is none. */
   readonly expectedStamp?: DiskStamp;

@@ -1,9 +1,9 @@
 /** Reads the type and the size of an image from its first bytes, without decoding it. */
 import { orElse, photoOrientation, TiffStructure } from "../../shared/index.ts";
 
-export type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";
+type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";
 
-export interface ImageHeader {
+interface ImageHeader {
   readonly type: ImageType;
   /**
    * The declared width, which may be 0 or extremely large. For a photo, this is the width in its upright orientation.

@@ -45,7 +45,7 @@ it.each([
   await policy.assertWritableTarget(targets[0].targetPath);
 });
 
-it("protects registered sources, read roots and every input or uploads folder, but no product", async () => {
+it("protects registered sources, read roots and all input and upload folders, but no results", async () => {
   const { root, policy, register } = newPolicy();
   await register("files/upload.pptx", "upload", { readRoot: join(root, "files") });
   await register("output/product.pptx", "output");
@@ -84,7 +84,7 @@ it("refuses a source that its grant does not cover", async () => {
   await register("output/a.pptx", "output");
 });
 
-it("takes the folder that a person made with a capital letter for its own where the system does", async () => {
+it("recognises a folder whose name begins with a capital letter, if the system ignores case", async () => {
   const { root, policy, register } = newPolicy();
   const source = await register("input/a.pptx", "input");
   await register("Output/b.pptx", "upload", { readRoot: root });
@@ -116,6 +116,6 @@ it.each([
   ["C:\\Data\\projects-2\\a.xlsx", undefined],
   ["C:\\Data\\Projects\\t1\\a.xlsx", ["t1", "a.xlsx"]],
   ["C:\\Data\\projects", []],
-])("on Windows the way from a folder to %s is %j", (path, names) => {
+])("on Windows, the relative path from a folder to %s is %j", (path, names) => {
   expect(wayFrom("C:\\Data\\projects", path, "win32")).toEqual(names);
 });

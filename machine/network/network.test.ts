@@ -63,7 +63,7 @@ test("a body that never ends fails at the time limit", async () => {
   await expect(download).rejects.toThrow(/aborted/);
 });
 
-test("a limit on idleness alone lets a slow line deliver, and still ends a body that stalls", async () => {
+test("with only an idle limit, a slow download succeeds, and one that stops fails", async () => {
   const { network } = await pretendInternet(serve);
   const rules = { ...RULES, timeoutMs: 2500, isIdleLimit: true, network };
   const { bytes } = await downloadFromPublicHost("http://a.example/drips", rules);

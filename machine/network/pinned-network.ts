@@ -8,7 +8,7 @@ import { request as httpsRequest } from "node:https";
 import { isIP, type LookupFunction } from "node:net";
 import { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./blocked-addresses.ts";
 
-export interface PinnedRequestInit {
+interface PinnedRequestInit {
   readonly method?: string;
   readonly headers?: OutgoingHttpHeaders;
   readonly body?: string | Uint8Array;

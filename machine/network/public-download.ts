@@ -19,7 +19,7 @@ export type DownloadErrorCode =
 /** The error for a refused download. Failed connections and timeouts have their own errors. */
 export class DownloadError extends CodedError<DownloadErrorCode> {}
 
-export interface DownloadRules {
+interface DownloadRules {
   readonly maxBytes: number;
   readonly maxRedirects: number;
   /** The time limit for each request with its body. */

@@ -13,7 +13,7 @@ const ANSWERS: Record<string, [number, Record<string, string>, string]> = {
   "/onward": [302, { Location: "https://notservice.example/photo" }, ""],
 };
 
-test("only pictures of public hosts arrive, and only the AI service's own hosts are told of it", async () => {
+test("only pictures of public hosts are loaded, and only the AI service's own hosts get the service as the referrer", async () => {
   const referrers: unknown[] = [];
   const { network } = await pretendInternet(({ url = "", headers }, response) => {
     const [status, fields, body] = ANSWERS[url] ?? [404, {}, ""];

@@ -3,7 +3,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
 import { chooseAgentPorts } from "./agent-ports.ts";
 
-test("another port is chosen where the usual one is taken, but none that somebody has set is changed", async () => {
+test("if the usual port is in use, another one is chosen, but a configured port never changes", async () => {
   const taken = createServer();
   await once(taken.listen(0, "127.0.0.1"), "listening");
   onTestFinished(() => void taken.close());

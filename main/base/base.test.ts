@@ -61,7 +61,7 @@ test("a fatal fault is logged once, and its crash report holds no secret", () =>
   expect(log() + readFileSync(join(folder, "crash", name!))).not.toMatch(/hunter2|xyz/);
 });
 
-test("preferences outlast a restart, and one is never written at the price of the others", () => {
+test("preferences remain after a restart, and writing one never loses the others", () => {
   const path = join(folder, "desktop-prefs.json");
   mkdirSync(path);
   expect(new Preferences(folder).read("font-scale")).toBeUndefined();
@@ -99,7 +99,7 @@ test("a carrier edition keeps its data apart, unless a root is named", () => {
   expect(resolveLumaroUserDataRoot({ ...env, LUMARO_USER_DATA_ROOT: folder }, "vespin")).toBe(folder);
 });
 
-test("an installed build's root is where its release marker lies", () => {
+test("the root of an installed build is the folder with its release marker", () => {
   const build = join(folder, "resources", "app");
   expect(resolveProjectRoot(build)).toBe(join(folder, "resources"));
   writeFileSync(join(folder, ".quorvel-release.json"), "{}");

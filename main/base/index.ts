@@ -40,7 +40,7 @@ export {
 } from "./installation.ts";
 export { launchCommandOf, leaveConsole } from "./leave-console.ts";
 export { appendLog, complain, type LogLevel, logFilePath, withoutQueries } from "./log.ts";
-export { type PreferenceKey, Preferences } from "./preferences.ts";
+export { Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
 export { recordScreen, type ScreenRecording } from "./record-screen.ts";
 export { readEnvFile, readSetting } from "./settings.ts";

@@ -54,7 +54,7 @@ test.each([
   expect(env).toEqual({ HOME: home, LUMARO_USER_DATA_ROOT: path, QUORVEL_DATA_DIR: path, QUORVEL_DISTRIBUTION_ID: id });
 });
 
-test("a package's definitions travel as their own texts, and one under a wrong name is refused", () => {
+test("a package's definitions are passed on unchanged, and one with a wrong name is refused", () => {
   const text = '{ "distributionId": "orlet" }\n';
   const payloadOf = (files: Record<string, string>) =>
     readBundledDistributionPayload({ packaged: true, buildFolder: folderWith(files) }) ?? "";

@@ -5,7 +5,7 @@ import { renameSync } from "@quorvel/service-host/held-files";
 import { readJsonSync } from "@quorvel/service-host/small-files";
 import { isPlainRecord, orElse } from "../../shared/index.ts";
 
-export type PreferenceKey =
+type PreferenceKey =
   | "close-action"
   | "hide-to-tray-hinted"
   | "font-scale"

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ShutdownSequence } from "./shutdown-sequence.ts";
 
-test("a step that never ends is given up, and repeated by the next run", async () => {
+test("a step that doesn't end is abandoned, and the next run repeats it", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const run = vi.fn().mockReturnValueOnce(new Promise(() => {}));

@@ -40,7 +40,7 @@ test("a cancel leaves the surface hidden if another was shown meanwhile", async 
   expect([seen()?.lifecycle, editor.visible, editor.history]).toEqual(["inactive-hidden", false, ["cancelled"]]);
 });
 
-test("a failed save is retried or given up as its failure allows, and an unexplained one is neither", async () => {
+test("after a failed save, people can only choose what its reason allows, and nothing without a reason", async () => {
   const { manager, host, handle, editor } = await asked();
   const closeFailure = {
     decision: "save",
@@ -87,7 +87,7 @@ test("a close that asks again does not take the earlier decision for the answer"
   expect(editor.history).toEqual(["discard", "destroyed"]);
 });
 
-test("a blocked flush can be waited for or given up, and a late one closes nothing", async () => {
+test("people can wait for a blocked flush or cancel it, and a late one closes nothing", async () => {
   const { manager, host, open } = testShell();
   const { handle, editor, seen } = await open();
   host.flushHostedEditor = async () => ({ kind: "blocked", reason: "renderer-busy" });
@@ -117,7 +117,7 @@ test.each([
   expect([seen()?.lifecycle, editor.history]).toEqual([lifecycle, history]);
 });
 
-test("an editor that got another file while it closed is gone all the same", async () => {
+test("an editor is closed even if it has got another file meanwhile", async () => {
   const { manager, host, open } = testShell();
   const { handle, editor, seen } = await open();
   host.beginClose = async () => {
@@ -129,16 +129,19 @@ test("an editor that got another file while it closed is gone all the same", asy
   expect(seen()?.lifecycle).toBe("disposed");
 });
 
-test.each(["flushHostedEditor", "beginClose"] as const)("a failed %s gives the editor back", async (step) => {
-  const { manager, host, open } = testShell();
-  const { handle, editor, seen } = await open();
-  const work = host[step];
-  Object.assign(host, { [step]: () => Promise.reject(new Error("no")) });
-  await expect(manager.beginClose(handle, "tab-close")).rejects.toThrow("no");
-  expect([seen()?.lifecycle, editor.visible]).toEqual(["active-visible", true]);
-  Object.assign(host, { [step]: work });
-  expect(await manager.beginClose(handle, "tab-close")).toEqual(CLOSED);
-});
+test.each(["flushHostedEditor", "beginClose"] as const)(
+  "after a failed %s, the editor can be used again",
+  async (step) => {
+    const { manager, host, open } = testShell();
+    const { handle, editor, seen } = await open();
+    const work = host[step];
+    Object.assign(host, { [step]: () => Promise.reject(new Error("no")) });
+    await expect(manager.beginClose(handle, "tab-close")).rejects.toThrow("no");
+    expect([seen()?.lifecycle, editor.visible]).toEqual(["active-visible", true]);
+    Object.assign(host, { [step]: work });
+    expect(await manager.beginClose(handle, "tab-close")).toEqual(CLOSED);
+  },
+);
 
 test("an editor that crashes while it is being flushed can be recovered", async () => {
   const { manager, host, open } = testShell();
@@ -153,7 +156,7 @@ test("an editor that crashes while it is being flushed can be recovered", async 
   expect(await manager.recover(handle, "rebuild-view")).toMatchObject({ kind: "rebuilt" });
 });
 
-test("a replacement spares a surface that is busy or named by a task, but not one of a task's thread", async () => {
+test("a surface isn't replaced if it is busy or a task needs it, but can be if only its thread has a task", async () => {
   const { manager, open } = testShell();
   const [busy, named, ofThread] = [await open(), await open(), await open()];
   busy.editor.activity = { ...busy.editor.activity, busy: true };

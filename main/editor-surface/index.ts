@@ -15,5 +15,5 @@ export {
 } from "./hosted-record.ts";
 export { HostedSurfaceManager, MAX_RESIDENT_SURFACES, resolveDevelopmentSurfaceLimit } from "./manager.ts";
 export { type RecentFiles, recentFilesOf } from "./recent-files.ts";
-export { HostedSurfaceControlRouter, type SurfaceControlHandlers, SurfaceRefusal } from "./router.ts";
+export { HostedSurfaceControlRouter, SurfaceRefusal } from "./router.ts";
 export { allowsFrameUrl, followShellPage, isSuspended, MAIN_HOST, type ShellPage } from "./shell-page.ts";

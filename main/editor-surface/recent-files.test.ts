@@ -21,7 +21,7 @@ test("what was opened last is in the list before the disk has stored it", async 
   await Promise.all(stored);
 });
 
-test("a list that cannot be written holds up no open and no save", async () => {
+test("a list that can't be written doesn't delay opening and saving", async () => {
   const path = join(scratchFolder(), "recent.json");
   mkdirSync(path);
   const recent = new RecentFiles(path);

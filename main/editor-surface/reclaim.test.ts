@@ -3,7 +3,7 @@ import { testShell } from "./testing/test-shell.ts";
 
 const HOUR_MS = 3_600_000;
 
-test("at the limit the least recently used surface that nobody needs is saved and closed", async () => {
+test("at the limit, the unused surface that was shown the longest time ago is saved and closed", async () => {
   const { manager, open, clock } = testShell(7);
   const [sending, named, ofThread, busy, untitled, used, idle] = [
     await open(),
@@ -37,7 +37,7 @@ test("at the limit the least recently used surface that nobody needs is saved an
   expect(named.seen()?.lifecycle).toBe("disposed");
 });
 
-test("a document that was used a moment ago makes room once it can tell whether it has changes", async () => {
+test("a document that was just used is only closed after it has reported whether it has changes", async () => {
   const { host, open } = testShell(1);
   const { editor, seen } = await open();
   const { activity } = editor;
@@ -50,7 +50,7 @@ test("a document that was used a moment ago makes room once it can tell whether 
   expect(seen()?.lifecycle).toBe("disposed");
 });
 
-test("a document whose last input arrives during the close makes room at the second attempt", async () => {
+test("a document that gets input during the close is closed at the second attempt", async () => {
   const { host, open, clock } = testShell(1);
   const { editor, seen } = await open();
   const flush = host.flushHostedEditor;
@@ -63,7 +63,7 @@ test("a document whose last input arrives during the close makes room at the sec
   expect(seen()?.lifecycle).toBe("disposed");
 });
 
-test("documents that are saved only when asked, or have windows of their own, make no room with their changes", async () => {
+test("changed documents aren't closed if they are only saved on request, or have their own windows", async () => {
   const asked = testShell(2, { savesWhenAsked: true });
   const [changed, saved] = [await asked.open({ dirty: true }), await asked.open()];
   changed.editor.emit({ kind: "display-changed", display: changed.editor.snapshot.display });
@@ -79,7 +79,7 @@ test("documents that are saved only when asked, or have windows of their own, ma
   expect(seen()?.lifecycle).toBe("active-visible");
 });
 
-test("an idle pass closes all saved ones out of sight that have long been unused, counting from the end of their protection", async () => {
+test("saved documents that are hidden are closed some time after their last use or the end of their protection", async () => {
   const { manager, open, clock } = testShell();
   const decks = [await open(), await open(), await open(), await open(), await open()] as const;
   const lifecycles = () => decks.map(({ seen }) => seen()?.lifecycle);
@@ -117,7 +117,7 @@ test.each<[string, (shell: Shell) => void, string, boolean]>([
     "close-pending",
     false,
   ],
-])("a reclaim gives up after %s", async (_, script, lifecycle, visible) => {
+])("closing an unused document is cancelled after %s", async (_, script, lifecycle, visible) => {
   const shell = testShell(1);
   const { editor, seen } = await shell.open({ dirty: true });
   script(shell);

@@ -6,7 +6,7 @@ import { EditorRequests } from "./editor-requests.ts";
 const surface = { surfaceId: "s", surfaceEpoch: 1 };
 const FACT_CHECK = { type: "pptx-factcheck", requestId: "r", documentId: "d", surface } as const;
 
-test("a repeated request is sent once, and its id serves no other", async () => {
+test("a repeated request is only sent once, and its id can't be used for another", async () => {
   const sent: DesktopEvent[] = [];
   const requests = new EditorRequests((event) => sent.push(event));
   const answers = [requests.request(FACT_CHECK), requests.request({ ...FACT_CHECK })];
@@ -31,7 +31,7 @@ test("opens of one file for one thread share an answer", async () => {
 test.each([
   [() => {}, "发送超时，请重试", "The conversation panel did not finish opening the file"],
   [() => expect.unreachable("gone"), "Lumaro 会话界面暂不可用", "gone"],
-])("a page that is silent or gone keeps nobody waiting", async (send, forEditor, forAgent) => {
+])("requests to a page that is closed or doesn't answer fail", async (send, forEditor, forAgent) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const answers = Promise.allSettled([

@@ -11,7 +11,7 @@ import {
 } from "../../shared/surfaces/index.ts";
 import type { HostedSurfaceManager } from "./manager.ts";
 
-export type SurfaceControlHandlers = {
+type SurfaceControlHandlers = {
   readonly [Kind in SurfaceControlKind]?: (
     request: SurfaceControlRequest<Kind>,
   ) => SurfaceControlData[Kind] | Promise<SurfaceControlData[Kind]>;

@@ -79,7 +79,7 @@ test("a rebuild that fails can be tried again", async () => {
   expect(seen()).toMatchObject({ lifecycle: "ready-hidden", surfaceEpoch: 2 });
 });
 
-test("a save is passed on with its surface, and a gap in the events is made up for", async () => {
+test("a save is reported with its surface, and missed events are recovered", async () => {
   const { open, events } = testShell();
   const { handle, editor, seen } = await open();
   const saved = { documentId: "d", path: "/w/output/a.pptx", revision: 3, threadId: "t", receipt: "r" };
@@ -112,7 +112,7 @@ test("failed opens leave tombstones, which take no room and are pruned", async (
   ]);
 });
 
-test("a quit keeps in sight what it asks about, and admits nothing, until it is called off", async () => {
+test("during a quit, the document in question stays visible, and no others are opened until it is cancelled", async () => {
   const { manager, open, attach } = testShell();
   const [other, { handle, editor }] = [await open(), await open()];
   const seen = () => [editor.visible, editor.cutouts?.map(({ veil }) => veil)];

@@ -73,7 +73,7 @@ test("only Windows has it", async () => {
   expect(opened).not.toHaveBeenCalled();
 });
 
-test("results stay away once cleared, and all of them once dismissed, until the person writes again", async () => {
+test("cleared results don't return, and after a dismissal none appear until the person's next message", async () => {
   const { pet, tell, shown, send } = program();
   await pet.setDesktopPetEnabled(true);
   pet.publishDesktopPetTaskPopup([result("a"), result("b")]);
@@ -103,7 +103,7 @@ test("the pet keeps its size while its window grows", async () => {
   expect(height()).toBe(216 - 36);
 });
 
-test("the person's close hides it, a crash disables it, and either ends when it is enabled again", async () => {
+test("the pet is hidden when people close it, disabled after a crash, and shown again when it is enabled", async () => {
   const { pet, preferences, opened, happen, send } = program();
   await pet.setDesktopPetEnabled(true);
   happen("closed");
@@ -117,7 +117,7 @@ test("the person's close hides it, a crash disables it, and either ends when it 
   expect(opened).toHaveBeenCalledTimes(3);
 });
 
-test("an answer goes to the conversation and comes back with its outcome, unless something else is asked by now", async () => {
+test("the conversation gets an answer and returns its result, unless there is another question by then", async () => {
   const { pet, act, send } = program();
   await pet.setDesktopPetEnabled(true);
   const asked = { threadId: "t", createdAt: 1, agent: "助理", action: "写文件", reason: "保存" };

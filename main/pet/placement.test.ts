@@ -25,7 +25,7 @@ test.each([
   expect(restingBounds(stored, displays)).toEqual(bounds);
 });
 
-test("the window grows upwards around the pet, stays in sight, and finds back", () => {
+test("the window grows upwards from the pet, stays on the display, and returns to its place", () => {
   const area = { x: 0, y: 0, width: 1920, height: 1040 };
   const grown = boundsWithRoom(corner, { width: 398, height: 300 }, area);
   expect(grown).toEqual({ x: 1522, y: 516, width: 398, height: 516 });

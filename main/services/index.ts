@@ -7,7 +7,7 @@ export { resolveApiUrl, resolveFrontendUrl, resolveServiceUrls, type ServiceUrls
 export { childHasExited, type ServiceHostHandle } from "./host/handle.ts";
 export { waitForServicesStopped } from "./host/ports.ts";
 export { resolveServiceHostProfile } from "./host/profile.ts";
-export { isApiReady, isFrontendReady, type Readiness, waitForServices } from "./host/readiness.ts";
+export { isApiReady, isFrontendReady, waitForServices } from "./host/readiness.ts";
 export { restartManagedServicesAndReload } from "./host/restart.ts";
 export { getNativeRuntimeState, resolveRuntimeStatePath } from "./host/runtime-state.ts";
 export { type StartOptions, startManagedServices } from "./host/start.ts";

@@ -31,7 +31,7 @@ async function service(shown: { cert: string; key: string }, onRequest = () => {
   return portOf(server);
 }
 
-test("only who holds our certificate's key is taken for our services, and only at their own port", async () => {
+test("only a server with the certificate's key and the right port counts as a service of the program", async () => {
   const dataRoot = folderWith();
   vi.stubEnv("LUMARO_USER_DATA_ROOT", dataRoot);
   onTestFinished(() => void vi.unstubAllEnvs());

@@ -30,7 +30,7 @@ function machine(system: NodeJS.Platform) {
 }
 
 describe.skipIf(process.platform === "win32")("the carried-over login", () => {
-  it("goes through a protected file on Windows, and never replaces a launcher's own", async () => {
+  it("is in a protected file on Windows, and never replaces the launcher's own login", async () => {
     const { launcher, injected, file } = machine("win32");
     await persistCurrentSessionCookie(launcher({ ...LOGIN, expires: 99.5 }), PAGE);
     const [magic, blob = ""] = readFileSync(file, "utf8").split("\n");
@@ -40,7 +40,7 @@ describe.skipIf(process.platform === "win32")("the carried-over login", () => {
     expect(injected).toMatchObject([{ url: "https://127.0.0.1:4711", value: "SECRET", expires: 99.5, httpOnly: true }]);
   });
 
-  it("is never written elsewhere, where only a sound plain file is read", async () => {
+  it("is never written on other systems, which only read a valid plain file", async () => {
     const { launcher, injected, file, log } = machine("darwin");
     await persistCurrentSessionCookie(launcher(LOGIN), PAGE);
     expect(existsSync(file)).toBe(false);

@@ -32,7 +32,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     [{ threadId: "t1", action: "evolution-changelog" }, [{ type: "evolution-changelog", skillName: "" }]],
     [{ threadId: "t1" }, [{ type: "thread-activation", threadId: "t1" }]],
     [{}, []],
-  ] as const)("leads a click on the notification %j to its place", async (options, events) => {
+  ] as const)("opens the right page after a click on the notification %j", async (options, events) => {
     const { host } = shellOn("linux");
     const send = vi.spyOn(host.mainWindow, "send");
     vi.spyOn(host.app.system, "showNotification").mockImplementation(async ({ onClick }: NotificationOptions) => {
@@ -43,7 +43,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(send.mock.calls.flat()).toEqual(events);
   });
 
-  it("lets only a final failure past the mute, as a balloon if need be", async () => {
+  it("shows only final failures if notifications are muted, as a balloon if necessary", async () => {
     const { host } = shellOn("win32");
     vi.spyOn(host.app.system, "showNotification").mockResolvedValue(lack("notifications"));
     const showBalloon = vi.fn(() => true);
@@ -54,7 +54,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(showBalloon.mock.calls).toEqual([["b", ""]]);
   });
 
-  it("hints at the tray until the hint has been seen once", () => {
+  it("shows the hint about the tray until people have seen it once", () => {
     const { host, preferences } = shellOn("win32");
     const showHint = vi.fn(() => true).mockReturnValueOnce(false);
     preferences.write("close-action", "tray");
@@ -63,7 +63,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(showHint).toHaveBeenCalledTimes(2);
   });
 
-  it("quits on macOS, where no tray could bring the window back", () => {
+  it("quits on macOS instead of hiding the window, since there is no tray", () => {
     const { host, preferences } = shellOn("darwin");
     preferences.write("close-action", "tray");
     const quit = vi.spyOn(host.app, "quit").mockResolvedValue(undefined as never);
@@ -71,7 +71,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(quit).toHaveBeenCalledOnce();
   });
 
-  it("keeps one sleep blocker, lets the last wish win, and restores it after a quit", async () => {
+  it("has a single sleep blocker, which follows the last request, and is restored after a cancelled quit", async () => {
     const { host, tools } = shellOn("linux");
     for (const tool of ["gdbus", "caffeinate"]) tools.install(tool, "echo held; read _");
     tools.install("systemd-inhibit", "echo held; read _");
@@ -93,7 +93,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     await expect.poll(() => nextRun.isPreventSleepEnabled()).toBe(false);
   });
 
-  it("repairs a wanted login item after a move, and remembers no choice that the system refused", async () => {
+  it("repairs the login item after the program was moved, and doesn't store a choice that the system refused", async () => {
     const { host, tools, preferences } = shellOn("linux");
     const moved = new AutoStart({ ...host, installation: { ...host.installation, launchCommand: ["/moved"] } });
     expect(await moved.repairAutoStartIfEnabled()).toBe(false);

@@ -5,7 +5,7 @@
 import type { DesktopGlobals, PageDiagnostic } from "../../shared/desktop/index.ts";
 
 export function watchPage(): void {
-  const SEND_LIMIT = 500;
+  const MAX_SENT = 500;
   const REPEAT_WINDOW_MS = 60_000;
   const RECENT_ENTRIES = 200;
   const TEXT_LENGTH = 2000;
@@ -29,7 +29,7 @@ export function watchPage(): void {
   /** Reports an error. `describe` is a function, so that an exception in it can't affect the page either. */
   function report(describe: () => PageDiagnostic | undefined): void {
     try {
-      const record = sent < SEND_LIMIT && describe();
+      const record = sent < MAX_SENT && describe();
       if (!record) return;
       const { kind, message = "" } = record;
       const key = `${kind}:${message.length > 80 ? `${message.slice(0, 40)}…${message.slice(-40)}` : message}`;

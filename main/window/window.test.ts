@@ -89,7 +89,7 @@ function scriptedLoader() {
   return { loader, page, story, crash, finish: () => events.emit("load-finished") };
 }
 
-test("a failed load is tried three times more, and whatever then brings the page ends the wait for it", async () => {
+test("a failed load is repeated three times, and the wait ends as soon as the page is there in any way", async () => {
   const { loader, page, story, finish } = scriptedLoader();
   page.failure = "ERR_CONNECTION_REFUSED";
   const loaded = loader.loadFrontend(FRONTEND).then(() => story.push("loaded"));
@@ -104,7 +104,7 @@ test("a failed load is tried three times more, and whatever then brings the page
   expect(story).toEqual([...tries, "spent: initial-load", "load at 9000", "loaded"]);
 });
 
-test("a load that the page replaced is no failure, unless the window was left on a file", async () => {
+test("a load that the page has replaced isn't a failure, unless the window shows a file", async () => {
   const { loader, page, story } = scriptedLoader();
   page.failure = "ERR_ABORTED";
   await loader.loadFrontend(FRONTEND);
@@ -140,7 +140,7 @@ test.each([
   expect(load.mock.calls).toEqual([[`https://127.0.0.1:4000${route}`]]);
 });
 
-test("a crashed page is reloaded twice without being trusted anew; only an acknowledgement renews that", async () => {
+test("a crashed page is reloaded twice, and only its confirmation allows further reloads", async () => {
   const { loader, story, crash } = scriptedLoader();
   for (let count = 0; count < 3; count++) await crash();
   expect(loader.reloadMainWindowForRecovery("blank-screen")).toBe(false);
@@ -149,7 +149,7 @@ test("a crashed page is reloaded twice without being trusted anew; only an ackno
   expect(story).toEqual(["reload at 1500", "reload at 4500", "spent: renderer-crash", "reload at 6000"]);
 });
 
-test("a reload that is aborted, with nothing in its place, is one more crash", async () => {
+test("an aborted reload without a replacement counts as another crash", async () => {
   const { page, story, crash } = scriptedLoader();
   page.failure = "ERR_ABORTED";
   await crash();

@@ -1,5 +1,4 @@
 /** Writes equations on one line, as people type them: (a+b)/2, x², √(x), ∑_(i=1)^n. */
-
 import type { XmlElement } from "../xml/index.ts";
 import { loweredText, raisedText } from "./raised.ts";
 

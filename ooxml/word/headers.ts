@@ -1,5 +1,4 @@
 /** Reads headers and footers. They are described at the beginning of the pages that have them. */
-
 import { resolveTarget } from "../package/index.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { named, readBlocks } from "./blocks.ts";

@@ -1,5 +1,4 @@
 /** Converts a paragraph to text, with everything within its lines. */
-
 import { asShown } from "../symbols/portable.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf } from "./containers.ts";

@@ -1,5 +1,4 @@
 /** Assembles the text of a paragraph from its pieces. */
-
 import type { Look } from "./look.ts";
 import { loweredText, raisedText } from "./raised.ts";
 

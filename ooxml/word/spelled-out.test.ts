@@ -36,7 +36,7 @@ function shown(body: string, more?: Record<string, string>): string[] {
     .filter(Boolean);
 }
 
-test("clauses that count on through the chapters, and those that somebody proposes", () => {
+test("clauses with continuous numbers through all chapters, and proposed ones", () => {
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1">
     <w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="chineseCounting"/><w:suff w:val="space"/><w:lvlText w:val="第%1章"/></w:lvl>
     <w:lvl w:ilvl="1"><w:start w:val="1"/><w:lvlRestart w:val="0"/><w:isLgl/><w:lvlText w:val="%1.%2"/></w:lvl>
@@ -57,7 +57,7 @@ test("clauses that count on through the chapters, and those that somebody propos
   ]);
 });
 
-test("a section keeps the headers of the one before it, and a first page that differs may have none", () => {
+test("a section without headers has those of the previous one, and a different first page can have none", () => {
   const reference = '<w:headerReference w:type="default" r:id="h"/>';
   const sections = [
     ...written(
@@ -90,7 +90,7 @@ test("brackets and bars of an equation have settings, whether or not the file le
   expect(drawn('<m:dPr><m:begChr m:val="["/></m:dPr>')).toContain('<m:d><m:dPr><m:begChr m:val="["/></m:dPr><m:e>');
 });
 
-test("a list's indents hold over those of a style, and not over the paragraph's own", () => {
+test("the indents of a list have priority over those of the style, but not over the paragraph's own", () => {
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:lvlText w:val="%1."/>
     <w:pPr><w:ind w:left="420" w:hanging="420"/></w:pPr></w:lvl></w:abstractNum>
     <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num></w:numbering>`;
@@ -99,7 +99,7 @@ test("a list's indents hold over those of a style, and not over the paragraph's 
   expect(written(body, { numbering, styles })).toContain('<w:ind w:left="800" w:right="9" w:hanging="420"/>');
 });
 
-test("a seal is the first thing in its paragraph, behind a bookmark that tells its place", () => {
+test("a seal is moved to the beginning of its paragraph, after a bookmark that contains its position", () => {
   const seal = `<w:r><w:drawing><wp:anchor behindDoc="1"><wp:positionH relativeFrom="column"><wp:posOffset>1270000</wp:posOffset></wp:positionH>
     <wp:positionV relativeFrom="paragraph"><wp:align>top</wp:align></wp:positionV><wp:wrapNone/>
     <a:graphic><a:graphicData><pic:pic/></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
@@ -113,7 +113,7 @@ test("a seal is the first thing in its paragraph, behind a bookmark that tells i
   });
 });
 
-test("a text box has its place like a seal, a frame, and no white ground that would hide words", () => {
+test("a text box has a position like a seal, a frame, and no white background that would cover text", () => {
   const box = (style: string, more: string) =>
     written(`<w:p>${run("日期")}<w:r><w:pict><v:shape style="${style}" ${more}><v:textbox><w:txbxContent><w:p>${run("见证人")}</w:p>
       </w:txbxContent></v:textbox></v:shape></w:pict></w:r></w:p>`);
@@ -134,7 +134,7 @@ test("a text box has its place like a seal, a frame, and no white ground that wo
   );
 });
 
-test("notes have the marks that the page shows, and those that are typed are left alone", () => {
+test("notes have the same marks as on the page, and typed marks aren't changed", () => {
   const note = (kind: string, id: number, more = "") => `<w:r><w:${kind}Reference w:id="${id}"${more}/></w:r>`;
   const noted = (kind: string, id: number) =>
     `<w:${kind}s><w:${kind} w:id="${id}"><w:p><w:r><w:${kind}Ref/></w:r>${run("注")}</w:p></w:${kind}></w:${kind}s>`;
@@ -146,7 +146,7 @@ test("notes have the marks that the page shows, and those that are typed are lef
   expect(words).toEqual(["价*①i", "①注", "i注"]);
 });
 
-test("changes tell who proposes them, rows of tables as well, and a footer no page but its own", () => {
+test("proposed changes have their author, also rows of tables, and a footer contains no stored page number", () => {
   const row = `<w:tbl><w:tr><w:trPr><w:del w:author="王"/></w:trPr><w:tc><w:p>${run("旧机")}</w:p></w:tc></w:tr></w:tbl>`;
   const footer = `<w:ftr><w:p>${run("第")}<w:fldSimple w:instr="PAGE">${run("27")}</w:fldSimple>${run("页")}</w:p></w:ftr>`;
   const parts = partsOf(`<w:p><w:ins w:author="李">${run("9%")}</w:ins></w:p>${row}`, { footer });

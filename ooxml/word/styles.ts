@@ -3,7 +3,7 @@ import type { XmlElement } from "../xml/index.ts";
 import { hasGround, type Look, PLAIN, statedLook } from "./look.ts";
 
 /** The list of a paragraph, as far as it or its style determines that. */
-export interface ListPlace {
+interface ListPlace {
   readonly list?: string;
   readonly level?: number;
   /** The style that refers to the list. */

@@ -145,7 +145,7 @@ test("clauses have the numbers that the page shows", () => {
   expect(read(body, { numbering, styles }).split("\n")).toEqual(clauses.map(([, label]) => `${label}条`));
 });
 
-test("legal numbers are in figures, with the zeros that they have, and labels in capitals where the page has them", () => {
+test("legal numbers are in figures and keep their zeros, and labels are in capitals if they are so on the page", () => {
   const level = (at: number, format: string, text: string, more = "") =>
     `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>${more}</w:lvl>`;
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1">
@@ -158,7 +158,7 @@ test("legal numbers are in figures, with the zeros that they have, and labels in
   expect(read(body, { numbering, styles }).split("\n")).toEqual(["ARTICLE I. x", "Section 1.01 x", "(a) x", "(B) X"]);
 });
 
-test("a clause that is to be deleted or moved away takes no number from those below it", () => {
+test("a clause that is proposed to be deleted or moved doesn't count for the numbers below it", () => {
   const numbering = `<w:numbering><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
     <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num></w:numbering>`;
   const clause = (text: string, change = "") =>
@@ -172,19 +172,19 @@ test("a clause that is to be deleted or moved away takes no number from those be
   ]);
 });
 
-test("where the end of a paragraph is deleted, the next one joins it", () => {
+test("a proposed deletion of the break between two paragraphs is marked", () => {
   const joining = paragraph(run("甲，"), '<w:rPr><w:del w:author="王"/></w:rPr>');
   expect(read(joining + paragraph(run("乙。"))).split("\n")).toEqual(["甲， [deleted paragraph break, by 王]", "乙。"]);
 });
 
-test("a comment names the words that it is about, as they are to be", () => {
+test("a comment quotes its text as it would be with all changes accepted", () => {
   const comments = `<w:comments><w:comment w:id="0">${paragraph(run("太高"))}</w:comment></w:comments>`;
   const changed = `<w:del><w:r><w:delText>0.5</w:delText></w:r></w:del><w:ins>${run("1")}</w:ins>${run("‰")}`;
   const body = `<w:commentRangeStart w:id="0"/>${changed}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`;
   expect(read(paragraph(body), { comments })).toBe("[deleted: 0.5][inserted: 1]‰[comment on “1‰”: 太高]");
 });
 
-test("in a table each value stays under its heading", () => {
+test("the values of a table stay in the column of their heading", () => {
   const down = (how: string) => `<w:vMerge w:val="${how}"/>`;
   const inner = `<w:tbl><w:tr>${cell(run("内"))}${cell()}${cell(run("表"))}</w:tr></w:tbl>`;
   const rows = [

@@ -6,7 +6,7 @@ const XML = `<?xml version="1.0"?>
 <a:b c="1" d='>"'><e/>text &amp; &#10;&#x1F600;<f g="2" ><g></g></f></a:b>
 `;
 
-test("only what can be parsed counts as surely well-formed, whichever character is wrong", () => {
+test("XML only counts as well-formed if it can be parsed, whichever character is wrong", () => {
   expect(isSurelyWellFormed(XML)).toBe(true);
   const accepted = [...XML].flatMap((_, at) =>
     ["", "<", ">", "/", "=", '"', "'", " ", "!", "?", "&", "f", "<f>", "</f>"]

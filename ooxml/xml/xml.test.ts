@@ -22,7 +22,7 @@ test.each([
   expect(parseXml(`\uFEFF<?xml version="1.0"?>\n<a:t>${written}</a:t>`).child("a:t")?.text).toBe(read);
 });
 
-test("elements give attributes, children in order and their own spans", () => {
+test("elements have their attributes, their children in order, and their position in the text", () => {
   const xml = `<p><off x = '1>' y=" 12.7 "/><fill/><off on="true"></off ></p>`;
   const parent = parseXml(xml).child("p")!;
   const [first, second] = parent.all("off");
@@ -65,7 +65,7 @@ test.each(["<?", "<!--", "<![CDATA[", "<g ", '<g "', ' b=""'])("a million times 
   expect(findElement(`<g ${junk.repeat(1_000_000)}`, "g")).toBeUndefined();
 });
 
-test("attributes change in place, and a look-alike inside a value or a child is left alone", () => {
+test("attributes are changed in place, but not similar text in a value or a child", () => {
   const xml = `<a title=' b="0"' b='1'><c d="2"/></a>`;
   expect(setAttr(xml, "b", '$1<"')).toBe(`<a title=' b="0"' b="$1&lt;&quot;"><c d="2"/></a>`);
   expect(setAttr(xml, "d", 3)).toBe(`<a d="3" title=' b="0"' b='1'><c d="2"/></a>`);
@@ -73,7 +73,7 @@ test("attributes change in place, and a look-alike inside a value or a child is 
   expect([getAttr(xml, "b"), getAttr(xml, "d")]).toEqual(["1", undefined]);
 });
 
-test("escaping leaves out what XML can't hold", () => {
+test("escaping removes characters that XML doesn't allow", () => {
   expect(escapeXmlAttr("a\u0000\u000b\ud800😀\uffffb")).toBe("a😀b");
 });
 

@@ -25,7 +25,7 @@ function withDirectoryField(file: Uint8Array, offset: number, value: number): Ui
   return copy;
 }
 
-test("entries come back in their order with their bytes, for another reader too", async () => {
+test("entries are read in their order with the same bytes, also by another program", async () => {
   const file = await writeZip(ENTRIES);
   const expected = inHex(ENTRIES.map(({ path, bytes }) => [path, bytes]));
   expect(inHex(await readZip(file))).toEqual(expected);
@@ -40,7 +40,7 @@ test("an entry that is compressed in slices is one stream", async () => {
   expect(bytes.equals(readZipSync(await writeZip([{ path: "a", bytes }])).get("a")!)).toBe(true);
 });
 
-test("what comes out of one archive goes into the next as it lay there", async () => {
+test("an entry is copied to another archive in its compressed form", async () => {
   const rows = Array.from({ length: 40_000 }, (_, row) => `<row r="${row}" v="${(row * row) % 977}"/>`).join("");
   const short = Array.from({ length: 600 }, (_, at) => [`${at}.xml`, text(`<a n="${at}">${at}</a>`)] as const);
   const video = new Uint8Array(randomBytes(2_500_000));
@@ -57,7 +57,7 @@ test("what comes out of one archive goes into the next as it lay there", async (
   expect(inHex(unzipParts(written))).toEqual(inHex(unzipParts(file)));
 });
 
-test("folders are left out, and a part written twice alike is read once", async () => {
+test("folders are left out, and an entry that is stored twice is only read once", async () => {
   const part = { path: "a/b.xml", bytes: text("b") };
   const file = writeZipSync([{ path: "/", bytes: text("") }, { path: "a/", bytes: text("") }, part, part]);
   expect([...(await readZip(file)).keys()]).toEqual(["a/b.xml"]);

@@ -27,7 +27,7 @@ const goesTo = (page: DesktopPage, url: string) =>
   Promise.all([next(page, "load-finished"), page.evaluate(`location.href = "${url}"`)]);
 
 describe("a page", () => {
-  it("gains nothing by a certificate for which the program doesn't vouch", async () => {
+  it("can't use a server whose certificate the program doesn't accept", async () => {
     const [ours, foreign] = [await serve(echo, "https"), await serve(echo, "https")];
     const { page } = (await open()).window;
     const outcomes = [];
@@ -44,7 +44,7 @@ describe("a page", () => {
     expect(outcomes).toEqual([accepted, refused, refused, accepted]);
   });
 
-  it("sends what one loopback port has set to no other, by whatever road", async () => {
+  it("only sends the cookies of a loopback port to this port, with any kind of request", async () => {
     const heard: (readonly [port?: string, cookies?: string])[] = [];
     const listener: RequestListener = ({ headers: { host = "", cookie } }, response) => {
       const [, port] = host.split(":");
@@ -75,7 +75,7 @@ describe("a page", () => {
     expect(heard.filter(([port, cookies]) => cookies && cookies !== `sid=${port}`)).toEqual([]);
   });
 
-  it("in a frame that may load nothing calls no other program, nor has one called", async () => {
+  it("in a frame without network access can't reach other programs by any way", async () => {
     const heard: string[] = [];
     const listening = async (name: string) => {
       const server = createServer((socket) => {
@@ -156,7 +156,7 @@ describe("a page", () => {
     expect(await page.evaluate("typeof bridge")).toBe("object");
   });
 
-  it("is not heard when foreign, or in an inner frame, even from within the isolated world", async () => {
+  it("can't send messages if it is foreign or in an inner frame, even from the isolated world", async () => {
     const origin = await serve(echo);
     const { window, user } = await open({ bridge: openBridge(["note"]) });
     const { page } = window;
@@ -180,7 +180,7 @@ describe("a page", () => {
     await eventually(() => expect(heard).toEqual(["own"]));
   });
 
-  it("leaves a redirect to another program's address to this program", async () => {
+  it("can't open another program by a redirect, which is passed to this program", async () => {
     const origin = await serve(echo);
     const { page } = (await open()).window;
     await page.load(origin);
@@ -190,7 +190,7 @@ describe("a page", () => {
     expect([asked, page.url]).toEqual([["some-program://login"], `${origin}/`]);
   });
 
-  it("opens no window past the program: not from an inner frame, a sandbox or a link", async () => {
+  it("can't open windows without the program, neither from an inner frame, nor a sandbox, nor a link", async () => {
     const origin = await serve(echo);
     const { window, user } = await open();
     const { page } = window;

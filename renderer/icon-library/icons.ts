@@ -12,7 +12,7 @@ const titles = defineMessages({
 });
 
 /** Both names are searched, whatever the page's language. */
-export type LibraryIcon = readonly [glyph: lucide.LucideIcon, zh: string, en: string];
+type LibraryIcon = readonly [glyph: lucide.LucideIcon, zh: string, en: string];
 
 export const ICON_LIBRARY: readonly { readonly title: () => string; readonly icons: readonly LibraryIcon[] }[] = [
   {

@@ -6,7 +6,7 @@ import type { Matrix } from "./matrix.ts";
 import { mapOutline, type Outline, rectangle } from "./outline.ts";
 
 /** A clipping shape in canvas pixels. */
-export interface ClipShape {
+interface ClipShape {
   readonly outline: Outline;
   readonly fillRule: CanvasFillRule;
 }

@@ -106,7 +106,7 @@ test.each<[string, Buffer, string]>([
   expect(await sketch(file)).toBe(expected);
 });
 
-test("a see-through fill covers every other pixel and leaves the rest as they were", async () => {
+test("a patterned fill without a background only changes every other pixel", async () => {
   const whole = meta(META.RECTANGLE, 20, 40, 0, 0);
   const fill = (mode: number, object: number) => [meta(META.SETROP2, mode), meta(META.SELECTOBJECT, object), whole];
   const dither = [40, 0, 2, 0, 1, 0, 1, 1, ...Array(12).fill(0), 0, 0, -1, 0xff, 0x40, 0];

@@ -61,7 +61,7 @@ export const PAGE_ROUTES: RouteObject[] = [
         children: [
           { id: "home", path: PATHS.home, Component: HomeScreen },
           { id: "thread", path: PATHS.thread, Component: laterScreen("OpenThread") },
-          { id: "slides", path: PATHS.slides, Component: laterScreen("DocumentsPage") },
+          { id: "slides", path: PATHS.ownDocuments, Component: laterScreen("DocumentsPage") },
           { id: "experts", path: PATHS.experts, Component: laterScreen("ExpertsScreen") },
           { id: "newExpert", path: PATHS.newExpert, Component: laterScreen("NewExpertScreen") },
           { id: "expert", path: PATHS.expert, Component: laterScreen("ExpertScreen") },
@@ -80,7 +80,7 @@ export const PAGE_ROUTES: RouteObject[] = [
           },
           {
             element: <Offered feature="cloudDocuments" />,
-            children: [{ id: "documents", path: PATHS.documents, Component: laterScreen("TessaryPage") }],
+            children: [{ id: "documents", path: PATHS.cloudDocuments, Component: laterScreen("TessaryPage") }],
           },
           {
             element: <Offered feature="wishWall" />,

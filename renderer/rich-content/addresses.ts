@@ -1,5 +1,4 @@
 /** Resolves addresses that agents write. */
-
 import { useContext } from "react";
 import { isSvgDrawable, orElse } from "../../shared/index.ts";
 import { type RichContentHost, useHost } from "./host.ts";

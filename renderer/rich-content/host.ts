@@ -3,7 +3,7 @@ import type { Vocabulary } from "./inline/tokens.ts";
 import type { WebFiles } from "./web-files.ts";
 
 /** The answer that a choice or a form sends. */
-export interface RichReply {
+interface RichReply {
   /** Identifies a question that can only be answered once. */
   readonly key?: string;
   readonly text: string;

@@ -6,7 +6,7 @@ export { dataUrlOf } from "./data-url.ts";
 export { markdownOfText, markdownPicture } from "./export/block-text.ts";
 export { exportMessages } from "./export/export-messages.ts";
 export { PAPER_COLORS } from "./export/paper-colors.ts";
-export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
+export { type Replies, type RichContentHost, RichContentProvider } from "./host.ts";
 export { CopyImageButton } from "./images/copy-image-button.tsx";
 export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";
 export { WebFileOffer } from "./images/web-file-offer.tsx";

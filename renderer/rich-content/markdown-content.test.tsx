@@ -44,11 +44,11 @@ test.each<[string, Partial<MarkdownContentProps>, string[]]>([
     { basePath: "/p" },
     ["vscode://file/p/表#1.md", "vscode://file/p/表#1 9%.md", "vscode://file/p/表.md"],
   ],
-])("%j leads to what is safe and meant", async (content, props, addresses) => {
+])("%j becomes a safe address with the intended target", async (content, props, addresses) => {
   expect(addressesIn(await html(content, props))).toEqual(addresses);
 });
 
-test("raw HTML is drawn only when allowed, and then without anything that runs", async () => {
+test("raw HTML is only rendered if it is allowed, and without scripts", async () => {
   const content =
     '<details open onclick="x()"><summary>甲</summary>\n\n<file_name> <script>x()</script><iframe src="/"></iframe>\n\n</details>';
   expect(await html(content)).not.toMatch(/<(details|script|iframe)/);
@@ -90,7 +90,7 @@ const MESSAGE = [
   "结尾 `<a2ui-json>{`",
 ].join("\n\n");
 
-test("blocks and surfaces stand where they were written, also after a masked secret", async () => {
+test("blocks and surfaces are shown in their positions, also after a masked secret", async () => {
   expect(wordsOf(await html(MESSAGE))).toBe(
     "开头 token=ab••••5678卡片未知富块类型: hologram中间表单 a }结尾 &lt;a2ui-json&gt;{",
   );
@@ -103,14 +103,14 @@ test("blocks and surfaces stand where they were written, also after a masked sec
   expect(withoutForms).not.toContain("表单 a }");
 });
 
-test("a text that ends inside a fence shows what is whole of it, and no payload", async () => {
+test("a text that ends within a fence shows its complete parts, but no payload", async () => {
   const open = `前文\n\n${fence({ id: "a", kind: "card", title: "卡片" }).slice(0, -"\n```".length)}`;
   expect(wordsOf(await html(open))).toBe("前文卡片");
   expect(wordsOf(await html(open.slice(0, -9)))).toBe("前文");
   expect(wordsOf(await html(`${open}\n\n后文`))).toContain("后文");
 });
 
-test("a table that is being written never shows its bars", async () => {
+test("an unfinished table never shows its vertical bars", async () => {
   const text = "前文\n\n| 项目 | 金额 |\n| :--- | ---: |\n| 房租 | 30 |\n| 水电 | 5 |\n\n后文";
   for (let end = 0; end <= text.length; end++) {
     expect(wordsOf(await html(text.slice(0, end), { isStreaming: true })), text.slice(0, end)).not.toMatch(/[|:-]/);
@@ -118,7 +118,7 @@ test("a table that is being written never shows its bars", async () => {
   expect(wordsOf(await html("| 不是表格\n后文", { isStreaming: true }))).toContain("| 不是表格");
 });
 
-test("at no point of a stream does half a payload show", async () => {
+test("an unfinished payload is never shown while a text arrives", async () => {
   for (let end = 0; end < MESSAGE.indexOf("结尾"); end++) {
     const shown = wordsOf(await html(MESSAGE.slice(0, end), { isStreaming: true }));
     expect(shown, MESSAGE.slice(0, end)).not.toMatch(/cc_|&lt;|&quot;|[{[]/);

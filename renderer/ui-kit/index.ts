@@ -61,7 +61,6 @@ export { toast } from "./overlays/toast.tsx";
 export { Tooltip } from "./overlays/tooltip.tsx";
 export {
   commandsOf,
-  type GalleryItem,
   type GallerySection,
   type RibbonGallery,
   type RibbonGroup,

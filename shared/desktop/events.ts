@@ -7,7 +7,7 @@ import { recoverySnapshotSchema, startupStateSchema, windowStateSchema } from ".
 const bare = z.object({});
 
 /** The fields of each kind of event, which are sent together with its `type`. */
-export const DESKTOP_EVENTS = {
+const DESKTOP_EVENTS = {
   "startup-state": startupStateSchema,
   "startup-failure": z.object({ code: z.string(), message: z.string() }),
   "window-state": windowStateSchema,

@@ -14,7 +14,7 @@ export {
   type XlsxSurfaceMode,
 } from "./access.ts";
 export { normalizeBrowserUrl } from "./browser-url.ts";
-export { DESKTOP_EVENTS, type DesktopEvent, type DesktopEventType } from "./events.ts";
+export type { DesktopEvent, DesktopEventType } from "./events.ts";
 export {
   type DesktopPetActionResult,
   type DesktopPetBridge,
@@ -51,10 +51,8 @@ export {
   type RequestRow,
 } from "./requests.ts";
 export {
-  type BridgeFailure,
   type BridgeRequest,
   type BridgeResult,
-  type DesktopHandler,
   type DesktopHandlers,
   failure,
   IpcError,

@@ -7,7 +7,7 @@ const task = { threadId: "t", title: "周报", status: "completed" };
 const file = (name: string) => ({ name, path: `/out/${name}`, kind: "pdf" });
 
 describe("results for the pet", () => {
-  it("keep the good ones, one for each thread, with known fields alone", () => {
+  it("keep valid records, one for each thread, with only the known fields", () => {
     const items = [
       { ...task, threadId: "x".repeat(129) },
       { ...task, title: "一".repeat(300), secret: 1 },
@@ -22,7 +22,7 @@ describe("results for the pet", () => {
     ]);
   });
 
-  it("look at no file beyond the twentieth", () => {
+  it("ignore files after the twentieth", () => {
     const files = [{ ...file("bad"), kind: "exe" }, ...Array.from({ length: 24 }, (_, at) => file(String(at)))];
     expect(tasks([{ ...task, files }])[0]?.files?.map(({ name }) => name)).toEqual(
       Array.from({ length: 19 }, (_, at) => String(at)),
@@ -30,7 +30,7 @@ describe("results for the pet", () => {
   });
 });
 
-test("a question drops what it can't show, and one without any question takes the last one away", () => {
+test("a record of questions drops unsupported ones, and an empty one removes the previous record", () => {
   const asked = { requestId: "r", threadId: "y".repeat(129), createdAt: 5, agent: "助理", kind: "ask-user-question" };
   const questions = [
     { question: "", options: [] },
@@ -54,7 +54,7 @@ test.each([
   [{ type: "ask-user-question", answers: [] }, true],
   [{ type: "ask-user-question", answers: Array(21).fill({ question: "q", selected_options: [] }) }, false],
   [{ type: "ask-user-question", answers: [{ question: "q", selected_options: Array(51).fill("a") }] }, false],
-])("of the answer %j it is %s that it counts", (action, counts) => {
+])("the answer %j counts: %s", (action, counts) => {
   const read = desktopPetInteractionActionSchema.safeParse({ actionId: "a", requestId: "r", ...action });
   expect(read.success).toBe(counts);
 });

@@ -8,7 +8,7 @@ export type BridgeRequest<Method extends DesktopMethod = DesktopMethod> = { read
 
 type PayloadField<Payload> = undefined extends Payload ? { readonly payload?: Payload } : { readonly payload: Payload };
 
-export interface BridgeFailure {
+interface BridgeFailure {
   readonly ok: false;
   readonly code: string;
   readonly message: string;
@@ -16,7 +16,7 @@ export interface BridgeFailure {
 
 export type BridgeResult<Data = unknown> = { readonly ok: true; readonly data: Data } | BridgeFailure;
 
-export type DesktopHandler<Method extends DesktopMethod> = (
+type DesktopHandler<Method extends DesktopMethod> = (
   payload: DesktopPayload<Method>,
 ) => BridgeResult<DesktopData<Method>> | Promise<BridgeResult<DesktopData<Method>>>;
 

@@ -1,4 +1,4 @@
 /** Tokens that the backend and the office hosts exchange through a page, which can neither read nor forge them. */
 export * from "./attestation.ts";
 export * from "./save-receipt.ts";
-export { MAX_TOKEN_LENGTH, type TokenCrypto } from "./seal.ts";
+export type { TokenCrypto } from "./seal.ts";

@@ -27,7 +27,7 @@ export interface TokenKind {
   readonly label: string;
 }
 
-export const MAX_TOKEN_LENGTH = 32_768;
+const MAX_TOKEN_LENGTH = 32_768;
 const MAX_TOKEN_BYTES = 16_384;
 const IV_BYTES = 12;
 const HEAD_BYTES = IV_BYTES + 16;

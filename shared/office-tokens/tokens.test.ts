@@ -24,12 +24,12 @@ const attest = (more: Partial<OfficeArtifact> = {}, secret = SECRET) =>
   issuePptxArtifactAttestation(crypto, secret, { ...ARTIFACT, ...more }, ISSUED_AT);
 const verify = (token: string, now = ISSUED_AT) => verifyPptxArtifactAttestation(crypto, SECRET, token, now);
 
-test("an attestation holds for a minute, with five seconds for clocks that differ", () => {
+test("an attestation is valid for a minute, with a tolerance of five seconds", () => {
   for (const ms of [-5000, 60_000]) expect(verify(attest(), ISSUED_AT + ms)).toMatchObject(ARTIFACT);
   for (const ms of [-5001, 60_001]) expect(() => verify(attest(), ISSUED_AT + ms)).toThrow("expired");
 });
 
-test("a token that is foreign, altered, respelled or of another kind is refused", () => {
+test("a token that is foreign, changed, encoded differently or of another kind is refused", () => {
   const token = attest();
   const altered = token.slice(0, 70) + (token[70] === "A" ? "B" : "A") + token.slice(71);
   const respelled = `${token.slice(0, 40)} ${token.slice(40)}`;

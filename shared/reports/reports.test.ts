@@ -60,7 +60,7 @@ test("a selected text can't close the request's tag", () => {
   });
 });
 
-test("a citations file loses its broken anchors, and counts only in its version", () => {
+test("invalid anchors of a citations file are removed, and other versions are ignored", () => {
   const anchor = { id: 4, reference_index: 1, url: "u", ordinal: 0, occurrence: 0 };
   const file = {
     schema_version: "1.1",
@@ -76,7 +76,7 @@ test.each([
   [" /X_INFER/Inference_3.HTML", "/X_INFER/inference_graphs.json"],
   ["https://a.example/x_infer/inference_1.html", undefined],
   ["/x_inferred/inference_1.html", undefined],
-])("the graphs of %s lie in %s", (path, graphPath) => {
+])("the graphs of %s are in %s", (path, graphPath) => {
   expect(parseInferenceReference(path)?.graphPath).toBe(graphPath);
 });
 

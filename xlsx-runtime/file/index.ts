@@ -1,6 +1,6 @@
 /** Workbooks as files: opened, read by windows, and saved with everything untouched left as it was. */
 export { blankWorkbook } from "./converting/csv.ts";
-export { type OpenedWorkbook, type OpenOptions, openWorkbookBytes, openWorkbookFile } from "./open.ts";
+export { type OpenedWorkbook, openWorkbookBytes, openWorkbookFile } from "./open.ts";
 export { WorkbookError } from "./package/index.ts";
 export { formulaTables } from "./reading/sheets/formula-words.ts";
 export { awaitsResult } from "./reading/sheets/formulas.ts";

@@ -59,7 +59,7 @@ describe("cells", () => {
     expect(read(book, "A1").cells).toEqual([{ row: 0, column: 0, value: 7 }]);
   });
 
-  it("spells out the followers of a shared formula, or gathers them", async () => {
+  it("returns the cells of a shared formula separately or as a group", async () => {
     const follower = '<row><c><f t="shared" si="4"/><v>2</v></c></row>';
     const book = await open(
       smallWorkbook([
@@ -205,13 +205,13 @@ it("reads the cells of a page called .xls as they are written", async () => {
   expect(cells.slice(4).map((cell) => shownText(cell, book.file))).toEqual(numbers);
 });
 
-it("takes texts and pages that are called .xls for what they are, and nothing else", async () => {
+it("recognises texts and web pages that are named .xls, but no other files", async () => {
   for (const text of ["7\tb", "<table><tr><td>7</td><td>b</td></tr></table>"])
     expect(read(await open(Buffer.from(text), "old.xls"), "A1:B1").cells.map(({ value }) => value)).toEqual([7, "b"]);
   await expect(open(Buffer.from([1, 0, 65, 66]), "old.xls")).rejects.toMatchObject({ code: "XLSX_NOT_A_WORKBOOK" });
 });
 
-it("makes room for the numbers, dates and names of files without widths", async () => {
+it("computes column widths for the numbers, dates and names of files without them", async () => {
   const fields = [
     ["2026年出库明细，由仓储系统导出，共两页"],
     ["单号", "日期", "卡号", "客户", "金额", "说明", "订单号"],

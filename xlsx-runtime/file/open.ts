@@ -29,7 +29,7 @@ export interface OpenedWorkbook extends WorkbookReads {
   readonly former: FormerParts;
 }
 
-export interface OpenOptions {
+interface OpenOptions {
   /** The system's pattern for short dates. */
   readonly shortDateFormat?: string;
   /** The parts of the file before the save from which this one results. */

@@ -40,7 +40,7 @@ test.each<[string, Readonly<Record<string, string>>, readonly (readonly [string,
   expect(found.map(({ name, formula }) => [name, formula])).toEqual(expected);
 });
 
-test("what isn't laid out as such a stream has none", () => {
+test("other streams contain none", () => {
   const whole = mashupOf({ "Section1.m": "shared A = 1;" });
   for (const bytes of [whole.subarray(0, 11), whole.subarray(0, 40), Buffer.alloc(64), Buffer.alloc(64, 1)])
     expect(extractPowerQueryFormulas(bytes)).toEqual([]);

@@ -61,14 +61,14 @@ const FUNCTIONS_BY_COUNT: Readonly<Record<string, string>> = {
 };
 
 interface ArgumentCount {
-  readonly fewest: number;
-  readonly most: number;
+  readonly min: number;
+  readonly max: number;
 }
 
 export const ARGUMENT_COUNTS: ReadonlyMap<string, ArgumentCount> = new Map(
   Object.entries(FUNCTIONS_BY_COUNT).flatMap(([count, names]) => {
-    const fewest = Number.parseInt(count, 10);
-    const most = count.endsWith("+") ? Number.POSITIVE_INFINITY : Number(count.split("-")[1] ?? fewest);
-    return names.split(/\s+/).map((name) => [name, { fewest, most }] as const);
+    const min = Number.parseInt(count, 10);
+    const max = count.endsWith("+") ? Number.POSITIVE_INFINITY : Number(count.split("-")[1] ?? min);
+    return names.split(/\s+/).map((name) => [name, { min, max }] as const);
   }),
 );

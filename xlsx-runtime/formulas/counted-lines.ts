@@ -7,7 +7,7 @@ import { argumentsIn } from "./arguments.ts";
 import type { Axis } from "./shifts.ts";
 import { qualifierOf } from "./tokens.ts";
 
-export interface CountedLine {
+interface CountedLine {
   /** The sheet of the range. */
   readonly qualifier: string | undefined;
   readonly axis: Axis;

@@ -176,8 +176,8 @@ function findFault(formula: string): FormulaFault | undefined {
 function argumentFault({ kind, name }: Group, count: number): FormulaFault | undefined {
   const takes =
     kind === "call" ? ARGUMENT_COUNTS.get(name.replace(/^(?:_xlfn\.|_xlws\.)+/i, "").toUpperCase()) : undefined;
-  if (!takes || (count >= takes.fewest && count <= takes.most)) return undefined;
-  return { kind: count < takes.fewest ? "few arguments" : "many arguments", sign: name };
+  if (!takes || (count >= takes.min && count <= takes.max)) return undefined;
+  return { kind: count < takes.min ? "few arguments" : "many arguments", sign: name };
 }
 
 const CHINESE_SIGN =

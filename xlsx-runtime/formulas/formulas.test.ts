@@ -67,7 +67,7 @@ test.each<[string, Shift, string]>([
   expect(shiftFormula(formula, (sheet = "data") => (sheet.toLowerCase() === "data" ? [shift] : []))).toBe(shifted);
 });
 
-test("many formulas shift as each would by itself", () => {
+test("many formulas are adjusted in the same way as single ones", () => {
   const shifts: readonly Shift[] = [
     { axis: "row", start: 4, delta: 2 },
     { axis: "row", start: 4, delta: -3 },
@@ -123,7 +123,7 @@ test.each([
   expect([after?.area.startRow, after?.area.endRow, after?.headerRows, after?.totalsRows]).toEqual(expected);
 });
 
-test("a table's new columns are called as in its users' language", () => {
+test("new columns of a table are named in the language of the file", () => {
   const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 1 };
   const shift = { axis: "column", start: 1, delta: 2 } as const;
   const after = (columns: string[]) => shiftTable({ area, headerRows: 1, totalsRows: 0, columns }, shift)?.columns;
@@ -174,13 +174,13 @@ test.each([
   expect(shownFormula(stored)).toBe(shown);
 });
 
-test("capitals are for functions and cells, and neither for texts nor for names", () => {
+test("functions and cells are written in capitals, but not texts and names", () => {
   expect(
     inCapitals("=sumifs(data!b:b,data!$a1:a9,\"sum(a1)\")+if(true,'sum(a1'!b2,let(rate,1,rate*mine(sales[sum])))"),
   ).toBe("=SUMIFS(data!B:B,data!$A1:A9,\"sum(a1)\")+IF(TRUE,'sum(a1'!B2,LET(rate,1,rate*mine(sales[sum])))");
 });
 
-test("a name without $ means other cells to each formula, and stays as far away from it when rows come", () => {
+test("a name without $ is relative to each formula, and keeps its distance when rows are inserted", () => {
   const below = (formula: string) => shiftFormula(formula, () => [{ axis: "row", start: 0, delta: 2 }]);
   const names = ["Data!XFD1", "Data!$A1048576*2", "Data!B$3:Data!$B$4"];
   expect(names.map((meaning) => seenFrom(meaning, { row: 4, column: 2 }))).toEqual([
@@ -349,7 +349,7 @@ test.each([
   expect(text && formulaElsewhere({ text, row: 1, column: 2, copied }, { row, column })).toBe(expected);
 });
 
-test("rows that go or come back in pieces are where they would be after one piece at a time", () => {
+test("removing or restoring several groups of rows at once has the same result as one after the other", () => {
   const rows = Array.from({ length: 10 }, (_, row) => row);
   for (let gone = 1; gone < 2 ** 8; gone++) {
     const pieces = rows

@@ -2,7 +2,7 @@
 export { argumentsIn } from "./arguments.ts";
 export { byteLength, sliceBytes } from "./byte-lengths.ts";
 export { type CarriedFormula, formulaElsewhere, withinItsSheet } from "./carried-formulas.ts";
-export { type CountedLine, countedLines, countsLines } from "./counted-lines.ts";
+export { countedLines, countsLines } from "./counted-lines.ts";
 export { DAYS_FROM_1900, LAST_DAY, showsDays, showsTimes } from "./day-counts.ts";
 export { encloseCells } from "./enclosed-cells.ts";
 export { type FormulaFault, formulaFault, mendFormula, soundFormula } from "./form.ts";

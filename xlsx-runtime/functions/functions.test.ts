@@ -216,7 +216,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   [`RIGHT("${LONG}xiw9lx8t",8)`]: "xiw9lx8t",
 };
 
-test("functions give what people know from other spreadsheets", async () => {
+test("functions have the same results as in other spreadsheets", async () => {
   const sheetId = "sheet-1";
   const formulas = Object.keys(RESULTS);
   const { cells } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows: ROWS }], { after }), "a.xlsx"), {

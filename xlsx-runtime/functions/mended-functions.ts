@@ -308,7 +308,8 @@ export const mendMatchBackwards = (own: BaseFunction) =>
     (calculate) =>
       (wanted, list, ...modes) =>
         calculate(
-          ...[wanted, list],
+          wanted,
+          list,
           ...modes.map((mode, at) => (at === 1 && mode.getValue() === -2 ? NumberValueObject.create(-1) : mode)),
         ),
   );

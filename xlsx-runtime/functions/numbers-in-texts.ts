@@ -50,8 +50,24 @@ export const numberInCells = (text: string): number | undefined =>
 /** What the engine computes with each value of an array. The first ones take a second number. */
 const OF_TWO = ["atan2", "ceil", "floor", "mod", "pow", "round"] as const;
 const OF_ONE = [
-  ...["abs", "acos", "acosh", "asin", "asinh", "atan", "atanh", "cbrt", "cos", "cosh", "exp", "log", "log10"],
-  ...["sin", "sinh", "sqrt", "tan", "tanh"],
+  "abs",
+  "acos",
+  "acosh",
+  "asin",
+  "asinh",
+  "atan",
+  "atanh",
+  "cbrt",
+  "cos",
+  "cosh",
+  "exp",
+  "log",
+  "log10",
+  "sin",
+  "sinh",
+  "sqrt",
+  "tan",
+  "tanh",
 ] as const;
 
 /**

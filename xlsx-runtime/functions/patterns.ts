@@ -23,7 +23,7 @@ const MAX_STEPS = 1e7;
  * Estimates the worst case: each repetition tries every length at every position, and each alternative doubles the
  * steps.
  */
-export function isQuick(pattern: string, text: string): boolean {
+function isQuick(pattern: string, text: string): boolean {
   const repetitions = pattern.match(/[*+{]/g)?.length ?? 0;
   const choices = pattern.match(/[|?]/g)?.length ?? 0;
   const isNested = /\)[*+{]/.test(pattern);

@@ -52,7 +52,7 @@ const RESULTS: Readonly<Record<string, string>> = {
     "3002-21.50",
 };
 
-test("numbers count as the ones that people see", async () => {
+test("numbers are compared as they are displayed", async () => {
   const sheetId = "sheet-1";
   const formulas = Object.keys(RESULTS);
   const { cells } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows: ROWS }]), "a.xlsx"), {

@@ -8,7 +8,7 @@ export {
   parseXlsxAgentReplyEnvelope,
   parseXlsxAgentRequestEnvelope,
 } from "../../shared/workbook/index.ts";
-export { type CapabilityBinding, type CapabilityRequest, XlsxCapabilityStore } from "./agents/capability-store.ts";
+export { type CapabilityBinding, XlsxCapabilityStore } from "./agents/capability-store.ts";
 export {
   assertXlsxAgentReplyMatchesRequest,
   XlsxAgentIpcRouter,
@@ -26,7 +26,6 @@ export {
   getSheetsResidentActivity,
   getSheetsResidentSource,
   inspectSheetsResidentSave,
-  type ResidentActivity,
   releaseSheetsResidentClose,
   requestSheetsResidentPhase,
 } from "./closing/resident-close.ts";
@@ -36,11 +35,9 @@ export {
   hasSheetsCopySince,
   reviewUnsavedSheets,
   type UnsavedSheets,
-  type UnsavedSheetsHandlers,
 } from "./recovery/offer.ts";
 export {
   getSheetsWorkbookRecoveryFingerprint,
-  type RecoveryFingerprint,
   resyncSheetsWorkbook,
 } from "./sessions/resync.ts";
 export { type SidecarClient, type SidecarInvalidation, SidecarSupervisor } from "./sidecar-client/supervisor.ts";
@@ -49,7 +46,6 @@ export type {
   SavedWorkbookEvent,
   SaveOwner,
   SheetsRuntimeOptions,
-  TakeStill,
 } from "./state/options.ts";
 export { markSheetsShuttingDown } from "./state/runtime.ts";
 export { registerXlsxFetchImageIpc } from "./surroundings/pictures.ts";

@@ -12,7 +12,7 @@ import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "./portable.ts
 
 const MAX_BODY_BYTES = 16 * MIB;
 
-export interface XlsxMcpServerOptions {
+interface XlsxMcpServerOptions {
   readonly host: XlsxMcpHost;
   /** The port. 0 chooses any free one. */
   readonly port: number;

@@ -20,7 +20,7 @@ const tool = (name: string, description: string, properties: object) => ({
   ),
 });
 
-test("a model is told everything once, and nothing of what the session says itself", () => {
+test("what several tools share is described once, without the arguments that the session fills in", () => {
   const revision = { type: "integer", description: "From session-meta." };
   const [first, second] = briefly([
     tool("add_star", "Adds a star. Pass expectedRevision.", { place, expectedRevision: revision }),
@@ -46,7 +46,7 @@ test("a model is told everything once, and nothing of what the session says itse
   });
 });
 
-test("every argument in which a tool counts pages is known as such, and so are those of ops", async () => {
+test("all arguments that contain page numbers are listed, also those of ops", async () => {
   const server = await testServer({ authMode: "none" });
   await server.show(await server.put("deck.pptx", reportDeck()));
   const tools = await (await server.connect()).tools();

@@ -40,14 +40,14 @@ const TITLE_ZONE = 0.3;
 const MIN_TITLE_SIZE = 0.035;
 const MIN_WIDTH = { content: 0.7, cover: 0.5 };
 /** Relative to the page: the minimum width and the maximum height of a coloured bar that contains the title itself. */
-const BAND = { least: 0.4, highest: 0.15 };
+const BAND = { minWidth: 0.4, maxHeight: 0.15 };
 /** The id of a title that is taken out of its group, since placeholders can't be in groups. */
 const LIFTED_ID = 9003;
 const MARGIN = 0.05;
 /** The maximum height of a title with two lines, relative to the page. */
 const TALL = 0.25;
 /** The text below a cover's title: its height relative to the page, and its font size relative to the title's. */
-const REMARKS = { height: 0.24, least: 0.07, gap: 0.02, scale: 0.5, id: 9001, types: ["subTitle", "body"] };
+const REMARKS = { height: 0.24, minHeight: 0.07, gap: 0.02, scale: 0.5, id: 9001, types: ["subTitle", "body"] };
 
 /** Matches the number of a chapter, such as "02", "第三章" or "Part One", but not "Partners". */
 const CHAPTER =
@@ -98,7 +98,7 @@ export function withTextPlaces(
   const frame = saysAll ? { ...whole, h: whole.h / 2 } : whole;
   const column = remark ? widened(remark, width, widthPx) : frame;
   const below = roomForRemarks(slide, { ...column, y: Math.max(bottomOf(frame), remark?.y ?? 0) });
-  const hasRemarks = isOpening && below.h >= REMARKS.least * heightPx;
+  const hasRemarks = isOpening && below.h >= REMARKS.minHeight * heightPx;
   const fontSizePt = Math.round(REMARKS.scale * (title.fontSizePt ?? 0));
   const asRemarks = (shape: string, like: NodeInfo) => {
     const sized = shape
@@ -177,7 +177,7 @@ function ownTexts(slide: RenderSlide): NodeInfo[] {
 /** The area for text below a cover's title: below a line, and above the next element. */
 function roomForRemarks(slide: RenderSlide, { x, y, w }: PxRect): PxRect {
   const { heightPx } = slide;
-  const line = { x, y, w, h: REMARKS.least * heightPx };
+  const line = { x, y, w, h: REMARKS.minHeight * heightPx };
   const area = { ...line, h: REMARKS.height * heightPx };
   const drawings = collectNodeInfos(slide).filter(
     (info) => !info.inGroup && !hasText(info) && !isBackdrop(info, slide) && intersectionArea(info, area) > 0,
@@ -198,11 +198,11 @@ function longestBelow(slide: RenderSlide, title: NodeInfo): NodeInfo | undefined
 /** Finds the title among a page's text boxes. It has the largest font size, and on content pages it is at the top. */
 function drawnTitle(slide: RenderSlide, isOpening: boolean): NodeInfo | undefined {
   const { widthPx, heightPx } = slide;
-  const isLow = ({ h }: NodeInfo) => !isOpening && h <= BAND.highest * heightPx;
+  const isLow = ({ h }: NodeInfo) => !isOpening && h <= BAND.maxHeight * heightPx;
   const groups = collectNodeInfos(slide).filter((info) => info.type === "group" && isLow(info));
   const texts = ownTexts(slide).filter((info) => {
     if (info.inGroup) return !info.fill && groups.some(({ id }) => id === info.groupId);
-    return !info.fill || (isLow(info) && info.w >= BAND.least * widthPx);
+    return !info.fill || (isLow(info) && info.w >= BAND.minWidth * widthPx);
   });
   const atTop = texts.filter(({ y, h }) => isOpening || y + h / 2 <= TITLE_ZONE * heightPx);
   const title = likeliestTitle(atTop, slide);

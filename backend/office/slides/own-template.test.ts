@@ -25,7 +25,7 @@ async function composedOn(deck: Uint8Array) {
   return { pages, grounds: slides.map(({ background }) => background), look: composition.look };
 }
 
-test("content keeps clear of the title where the layout has a subtitle, and many decisions get a page for content", async () => {
+test("content doesn't overlap the title in layouts with a subtitle, and several decisions are put on a content page", async () => {
   const place = (id: number, type: string, y: number, h: number) =>
     shapeXml({ id, placeholder: type, box: px(60, y, 1160, h) });
   const title = 'type="title"';
@@ -48,7 +48,7 @@ test("content keeps clear of the title where the layout has a subtitle, and many
   }
 });
 
-test("a presentation drawn with text boxes lends its titles' looks, its ground and its chapter pages", async () => {
+test("a presentation without placeholders can be a template, with its titles, background and chapter pages", async () => {
   const box = (id: number, y: number, size: number, words: string) =>
     shapeXml({
       id,
@@ -79,7 +79,7 @@ test("a presentation drawn with text boxes lends its titles' looks, its ground a
   expect(content?.find(({ text }) => text.includes(DECISIONS[0] ?? ""))).toMatchObject({ textColor: "#FFFFFF" });
 });
 
-test("a cover with a title alone keeps its ground, and opens chapters where nobody designed a layout for them", async () => {
+test("a cover that only has a title keeps its background, and is also used for chapters if there is no layout for these", async () => {
   const place = (type: string, y: number, words = "") =>
     shapeXml({ id: 2, placeholder: `type="${type}"`, box: px(80, y, 900, 80), text: words });
   const layouts = [
@@ -100,7 +100,7 @@ test("a cover with a title alone keeps its ground, and opens chapters where nobo
   expect(look.marks[0]).toBe("#1B6B45");
 });
 
-test("titles are found in bands and groups, keep clear of the rules beside them, and never stand white on white", async () => {
+test("titles are found in coloured bars and groups, don't touch lines beside them, and are never white on white", async () => {
   const white = `<a:rPr sz="2400">${solidFillXml("FFFFFF")}</a:rPr>`;
   const dark = `<a:rPr sz="2400">${solidFillXml("203864")}</a:rPr>`;
   const line = (look: string, words: string) => `<a:p><a:pPr algn="ctr"/><a:r>${look}<a:t>${words}</a:t></a:r></a:p>`;

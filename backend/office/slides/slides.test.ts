@@ -175,7 +175,7 @@ test("a new deck has the looks of a presentation that the person has given, and 
   expect(await listed()).toEqual([]);
 });
 
-test("a title that the person types on the blank cover is not composed away unseen, and ends up in the saved file", async () => {
+test("a title that the person types on the blank cover isn't replaced by the agent, and is saved", async () => {
   const { client, id, model, server, outputs, delivered } = await withEditor();
   const say = (role: string, text: string) => ({ role, cell: 3, blocks: [{ kind: "text", role: "title", text }] });
   const compose = (title: string): Call => ["compose_deck", { pages: [say("cover", title), say("closing", "谢谢")] }];
@@ -208,7 +208,7 @@ test("a title that the person types on the blank cover is not composed away unse
   expect(await textOf((await delivered())[0]?.paths[0])).toContain("年度总结");
 });
 
-test("no address of a picture is told to its host unless the person agrees", async () => {
+test("a picture from the web is only requested from its host if the person agrees", async () => {
   const { client, begin, outputs } = await withEditor();
   const url = "https://pictures.example/1.png?words=of-the-thread";
   await begin([NEW_DECK, ["insert_web_image", { slideIndex: 0, url }]]);
@@ -248,7 +248,7 @@ test("when a deck can't be opened, the agent learns that the one before is still
   expect(refused).toMatch(/没有.pptx does not exist.*output\/新品.pptx is still open/s);
 });
 
-test("an attached deck stays as it was, and the copy that the save answers is delivered", async () => {
+test("an attached deck isn't changed, and the saved copy is delivered", async () => {
   const { client, projectPath, begin, delivered } = await withEditor();
   const deck = reportDeck();
   const attachments = [await client.upload("年报.pptx", deck)];
@@ -263,7 +263,7 @@ test("an attached deck stays as it was, and the copy that the save answers is de
   expect(readFileSync(join(projectPath, "input", "年报.pptx")).equals(deck)).toBe(true);
 });
 
-test("a deck that was handed in gets its changes one by one in the same copy, unless another version is wanted", async () => {
+test("all changes of an attached deck are made in the same copy, unless another version is requested", async () => {
   const { client, begin, outputs, projectPath, server } = await withEditor();
   const open = (more = {}): Call => ["open_pptx", { workingPath: "input/年报.pptx", ...more }];
   await begin([open(), page("展望")], { attachments: [await client.upload("年报.pptx", reportDeck())] });
@@ -284,7 +284,7 @@ test("a deck that was handed in gets its changes one by one in the same copy, un
 });
 
 test.each([true, false])(
-  "a folder's own deck ends up with all changes: itself, or one copy (leave given: %s)",
+  "all changes of a deck in the person's folder are in the deck itself or in a single copy (permission given: %s)",
   async (granted) => {
     const { client, begin, outputs, server } = await withEditor();
     const folder = temporaryFolder();
@@ -308,7 +308,7 @@ test.each([true, false])(
   },
 );
 
-test("a request from an editor begins bound to its deck, and gets no other tools", async () => {
+test("a request from an editor uses its deck from the start, and gets no other tools", async () => {
   const { model, run, begin, outputs, delivered, asPerson } = await withEditor();
   await run(NEW_DECK, ["get_deck_outline", {}]);
   expect(await delivered()).toEqual([]);
@@ -376,7 +376,7 @@ test.each([
   expect(existsSync(join(projectPath, "output", "新品.pptx"))).toBe(false);
 });
 
-test("a model takes back its last edit, and a whole answer only when it begins with that", async () => {
+test("a model can undo its last edit, and a previous answer only at the beginning of the next one", async () => {
   const { run, asPerson } = await withEditor();
   const person = asPerson.bind(undefined, "新品.pptx");
   const edits = await run(NEW_DECK, page("市场"), page("计划"), ["undo", {}], ["undo", {}], ["undo", {}], page("客户"));
@@ -403,7 +403,7 @@ test("an agent whose edits were refused hears at the save that the deck is as it
   expect((await delivered()).map(({ metadata }) => metadata)).toEqual([{ pptxOpenMode: "editor" }]);
 });
 
-test("a team's member isn't led to tools on the deck, which only its leader has", async () => {
+test("the instructions for members of a team don't mention the tools for decks, which only the leader has", async () => {
   const { client, id, model } = await withEditor();
   const { teamId } = await client.call("createTeam", {
     body: { displayName: "筹备组", members: ["ombrelvarn", "opus"] },
@@ -420,7 +420,7 @@ test("a team's member isn't led to tools on the deck, which only its leader has"
   expect((await answered(client, id))?.content).toContain("Only your team's leader can use it.");
 });
 
-test("special tools come when asked for, and the person's edits are not written over unseen", async () => {
+test("special tools are provided on request, and edits of the person aren't overwritten before the model has read them", async () => {
   const { client, id, model, run, outputs, asPerson } = await withEditor();
   await run(NEW_DECK, page("市场"));
   expect(model.requests.at(-1)?.tools).not.toContain("execute_slide_script");
@@ -457,7 +457,7 @@ test("special tools come when asked for, and the person's edits are not written 
   expect(person.pages()).toBe(pages + 1);
 });
 
-test("an agent doesn't go on from edits that are gone", async () => {
+test("an agent is told if its previous edits no longer exist", async () => {
   const { client, id, model, run, runInSteps, asPerson, restart } = await withEditor();
   await run(NEW_DECK, page("市场"), page("计划"));
   const person = asPerson("新品.pptx");
@@ -478,7 +478,7 @@ test("an agent doesn't go on from edits that are gone", async () => {
   expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("first check in the files");
 });
 
-test("what the person has corrected since is named, and not written over, also after a restart", async () => {
+test("corrections of the person are reported and not overwritten, also after a restart", async () => {
   const { runInSteps, run, server, asPerson, delivered, restart, projectPath } = await withEditor();
   await run(NEW_DECK, page("市场"), page("计划"));
   const [path = ""] = (await delivered())[0]?.paths ?? [];
@@ -511,7 +511,7 @@ test("what the person has corrected since is named, and not written over, also a
   expect(says(surfaceId)).toContain("下半年计划");
 });
 
-test("of several writes in one step, none replaces words of the person's that the model has yet to read", async () => {
+test("several writes in one step don't replace texts of the person that the model hasn't read yet", async () => {
   const { run, asPerson, delivered, projectPath } = await withEditor();
   await run(NEW_DECK, page("市场"), page("计划"));
   const [path = ""] = (await delivered())[0]?.paths ?? [];
@@ -530,7 +530,7 @@ test("of several writes in one step, none replaces words of the person's that th
   expect(person.pages()).toBe(pages);
 });
 
-test("who types on without a pause keeps no agent from its work: it is told once", async () => {
+test("continuous typing of the person doesn't stop an agent, which is notified once", async () => {
   const { runInSteps, run, server, asPerson, delivered, projectPath } = await withEditor();
   await run(NEW_DECK, page("市场"));
   const [path = ""] = (await delivered())[0]?.paths ?? [];
@@ -548,32 +548,36 @@ test("who types on without a pause keeps no agent from its work: it is told once
 test.each([
   ["stays", true],
   ["is taken back", false],
-])("a run that the program's end breaks off and that %s is not taken for the person's doing", async (_, isKept) => {
-  const { runInSteps, client, id, model, run, server, asPerson, delivered, restart, projectPath } = await withEditor();
-  await run(NEW_DECK, page("市场"));
-  const [path = ""] = (await delivered())[0]?.paths ?? [];
-  const open: Call = ["open_pptx", { workingPath: path.slice(projectPath.length + 1) }];
-  const remove: Call = ["apply_ops", { ops: [{ op: "deleteSlide", target: { slide: 0 } }] }];
-  model.script({ toolCalls: [open, page("计划"), remove].map(([name, input]) => ({ name, input })) }, { hold: true });
-  const count = model.requests.length;
-  await client.send(id, "再加一页");
-  await until(() => expect(model.requests).toHaveLength(count + 2));
+])(
+  "a run that was interrupted by the program's end and that %s doesn't count as an edit of the person",
+  async (_, isKept) => {
+    const { runInSteps, client, id, model, run, server, asPerson, delivered, restart, projectPath } =
+      await withEditor();
+    await run(NEW_DECK, page("市场"));
+    const [path = ""] = (await delivered())[0]?.paths ?? [];
+    const open: Call = ["open_pptx", { workingPath: path.slice(projectPath.length + 1) }];
+    const remove: Call = ["apply_ops", { ops: [{ op: "deleteSlide", target: { slide: 0 } }] }];
+    model.script({ toolCalls: [open, page("计划"), remove].map(([name, input]) => ({ name, input })) }, { hold: true });
+    const count = model.requests.length;
+    await client.send(id, "再加一页");
+    await until(() => expect(model.requests).toHaveLength(count + 2));
 
-  if (isKept) {
-    vi.spyOn(server.adapter, "rememberTexts").mockImplementationOnce(() => {
-      throw new Error("The editor has gone first");
-    });
-  } else await server.adapter.dispose();
-  await restart();
-  expect(asPerson(basename(path)).pages()).toBe(2);
-  await asPerson(basename(path)).edit({ op: "setNotes", target: { slide: 0 }, text: "先讲结论" });
-  const [, refused, added] = await runInSteps([open, page("客户"), page("客户")]);
-  const news = "The person has edited the deck since you last looked at it.";
-  expect(refused).toMatch(new RegExp(`${news} It now says on page 1: "[^"]*先讲结论"\\. Keep`));
-  expect(added).toContain('"applied": true');
-});
+    if (isKept) {
+      vi.spyOn(server.adapter, "rememberTexts").mockImplementationOnce(() => {
+        throw new Error("The editor has gone first");
+      });
+    } else await server.adapter.dispose();
+    await restart();
+    expect(asPerson(basename(path)).pages()).toBe(2);
+    await asPerson(basename(path)).edit({ op: "setNotes", target: { slide: 0 }, text: "先讲结论" });
+    const [, refused, added] = await runInSteps([open, page("客户"), page("客户")]);
+    const news = "The person has edited the deck since you last looked at it.";
+    expect(refused).toMatch(new RegExp(`${news} It now says on page 1: "[^"]*先讲结论"\\. Keep`));
+    expect(added).toContain('"applied": true');
+  },
+);
 
-test("what the person has done to the pages is told by number and title, once, and whatever the agent does next", async () => {
+test("pages that the person has added, moved or deleted are reported once, with number and title, by any next tool", async () => {
   const { run, asPerson, delivered, projectPath } = await withEditor();
   await run(NEW_DECK, page("市场"), page("计划"), page("客户"));
   const [path = ""] = (await delivered())[0]?.paths ?? [];
@@ -595,7 +599,7 @@ test("what the person has done to the pages is told by number and title, once, a
   expect((await run(open, page("预算")))[1]).toMatch(/has edited the deck.* removed page 2 \(no text\)/);
 });
 
-test("pages of an agent's that the person undoes and makes again are not taken for the person's", async () => {
+test("an agent's pages don't count as the person's after undo and redo", async () => {
   const { run, asPerson, delivered, projectPath } = await withEditor();
   await run(NEW_DECK, page("市场"));
   const [path = ""] = (await delivered())[0]?.paths ?? [];
@@ -618,7 +622,7 @@ test("pages of an agent's that the person undoes and makes again are not taken f
   expect((await run(open, ["get_deck_outline", {}]))[1]).toContain("They have added page 3 (no text).");
 });
 
-test("the person edits in the middle of a run, and the model hears of it without being held up", async () => {
+test("if the person edits during a run, the model is notified and can continue", async () => {
   const { client, id, model, outputs, asPerson } = await withEditor();
   const edited = deferred<void>();
   const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
@@ -641,7 +645,7 @@ test("the person edits in the middle of a run, and the model hears of it without
   expect(person.pages()).toBe(2);
 });
 
-test("a page's number means the page that the model knew, for all calls of a step, until it has heard of the change", async () => {
+test("page numbers refer to the order that the model knows, until it was told of a change", async () => {
   const { client, id, model, outputs, asPerson } = await withEditor();
   const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
   const note = (slide: number | string): Call => [
@@ -742,7 +746,7 @@ test("what the person has saved before they close it is not lost, though the age
 });
 
 test.each(["waits for", "fails with"])(
-  "a deck that goes while its save %s the editor counts as closed",
+  "a deck that is closed while its save %s the editor is reported as closed",
   async (moment) => {
     let attempts = 0;
     const { client, id, run, close, delivered } = await withEditor(async () => {
@@ -777,37 +781,40 @@ test("an answer that ends while the person closes its deck waits for what they d
   expect((await answered(client, id))?.extra?.notices).toBeUndefined();
 });
 
-test.each(["save", "discard"] as const)("an answer whose deck goes with a quit tells of the %s", async (decision) => {
-  const [closing, saving] = [deferred<void>(), deferred<void>()];
-  const { client, id, model, server, delivered } = await withEditor(async () => saving.resolve());
-  model.script(step(NEW_DECK, page("市场")), { text: "好了。", hold: closing.promise });
-  await client.send(id, "做一份演示");
-  await until(() => expect(model.requests).toHaveLength(2));
-  const { workspace } = server;
-  const { handle } = await workspace.beginQuiesce();
-  closing.resolve();
-  const status = await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 60_000 });
-  if (status.status !== "decision-required") throw new Error(`The quit is ${status.status}`);
-  // The answer ends while the person reads the question, and the save meets the close.
-  await saving.promise;
-  await workspace.resolveQuiesce(
-    handle,
-    status.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),
-  );
-  await server.close();
+test.each(["save", "discard"] as const)(
+  "if the deck is closed by a quit, the answer mentions the %s",
+  async (decision) => {
+    const [closing, saving] = [deferred<void>(), deferred<void>()];
+    const { client, id, model, server, delivered } = await withEditor(async () => saving.resolve());
+    model.script(step(NEW_DECK, page("市场")), { text: "好了。", hold: closing.promise });
+    await client.send(id, "做一份演示");
+    await until(() => expect(model.requests).toHaveLength(2));
+    const { workspace } = server;
+    const { handle } = await workspace.beginQuiesce();
+    closing.resolve();
+    const status = await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 60_000 });
+    if (status.status !== "decision-required") throw new Error(`The quit is ${status.status}`);
+    // The answer ends while the person reads the question, and the save meets the close.
+    await saving.promise;
+    await workspace.resolveQuiesce(
+      handle,
+      status.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),
+    );
+    await server.close();
 
-  const events = await delivered();
-  expect(events).toMatchObject(decision === "save" ? [{ metadata: { isQuiet: true } }] : []);
-  expect((await answered(client, id))?.extra?.notices ?? []).toHaveLength(decision === "save" ? 0 : 1);
-  model.script({ text: "好。" });
-  await client.send(id, "再改一下");
-  await answered(client, id);
-  expect(JSON.stringify(model.requests.at(-1)).includes("edits of this answer in it are gone")).toBe(
-    decision === "discard",
-  );
-});
+    const events = await delivered();
+    expect(events).toMatchObject(decision === "save" ? [{ metadata: { isQuiet: true } }] : []);
+    expect((await answered(client, id))?.extra?.notices ?? []).toHaveLength(decision === "save" ? 0 : 1);
+    model.script({ text: "好。" });
+    await client.send(id, "再改一下");
+    await answered(client, id);
+    expect(JSON.stringify(model.requests.at(-1)).includes("edits of this answer in it are gone")).toBe(
+      decision === "discard",
+    );
+  },
+);
 
-test.each([1, 99])("a save that fails %i times is tried again, and never passed off as done", async (failures) => {
+test.each([1, 99])("a save that fails %i times is repeated, and a final failure is reported", async (failures) => {
   let left = failures;
   const { client, id, run, delivered, asPerson } = await withEditor(async () => {
     if (left-- > 0) throw new Error("The editor is busy");

@@ -31,12 +31,15 @@ import { ACCENTS } from "../../../shared/slide-styles/index.ts";
 /** Lengths relative to the page, like those below. A smaller placeholder is for a subtitle or a source. */
 const MIN_PLACE = { w: 0.2, h: 0.25 };
 const MIN_REGION = { w: 0.5, h: 0.4 };
-const LOWEST_CONTENT = 0.92;
-const LOWEST_TITLE = 0.35;
-const TITLE_GAP = { least: 0.03, most: 0.06 };
-const SIDE = { least: 0.05, usual: 0.08, most: 0.13 };
+const MAX_CONTENT_BOTTOM = 0.92;
+/** The lowest middle of a title that counts as being at the top of its page. */
+const MAX_TITLE_MIDDLE = 0.35;
+/** The share of the page that a picture covers if it is the background. */
+const MIN_BACKGROUND_SHARE = 0.92;
+const TITLE_GAP = { min: 0.03, max: 0.06 };
+const SIDE = { min: 0.05, usual: 0.08, max: 0.13 };
 /** The maximum thickness of a line in pixels, its minimum length, and its distance from the title's placeholder. */
-const RULE = { most: 6, shortest: 24, gap: 16 };
+const RULE = { maxThickness: 6, minLength: 24, gap: 16 };
 export const FOOTERS = ["ftr", "sldNum"];
 const FOOTER_TOP = 0.8;
 const FOOTER_GAP = 0.02;
@@ -62,7 +65,7 @@ export function titleOf(slide: RenderSlide) {
     color: run?.color ?? line?.emptyLook?.color,
     words: node.text ? wordRects(node.box, node.text) : [],
     align: line?.align ?? "left",
-    isAtTop: y + h / 2 <= LOWEST_TITLE * slide.heightPx,
+    isAtTop: y + h / 2 <= MAX_TITLE_MIDDLE * slide.heightPx,
     isOpening: "placeholder" in node && node.placeholder === "ctrTitle",
   };
 }
@@ -73,10 +76,10 @@ export function roomBelowTitle(slide: RenderSlide): PxRect {
   const title = titleOf(slide);
   // A narrow title is either centred or has something beside it.
   const edge = (distance: number) =>
-    distance <= SIDE.most * widthPx ? Math.max(distance, SIDE.least * widthPx) : SIDE.usual * widthPx;
+    distance <= SIDE.max * widthPx ? Math.max(distance, SIDE.min * widthPx) : SIDE.usual * widthPx;
   const x = edge(title?.box.x ?? 0);
   const w = widthPx - x - edge(title ? widthPx - rightOf(title.box) : 0);
-  const y = (title?.isAtTop ? bottomOf(title.box) : SIDE.usual * heightPx) + TITLE_GAP.least * heightPx;
+  const y = (title?.isAtTop ? bottomOf(title.box) : SIDE.usual * heightPx) + TITLE_GAP.min * heightPx;
   return besideDrawings(slide, { x, y, w, h: lowestContent(slide) - y });
 }
 
@@ -90,10 +93,10 @@ export function rulesBesideTitle(slide: RenderSlide) {
   const words = unionRect(title?.words ?? []);
   if (!title || !words) return [];
   const { align } = title;
-  const margin = SIDE.least * slide.widthPx;
+  const margin = SIDE.min * slide.widthPx;
   const [start, end] = [title.box.x - RULE.gap, rightOf(title.box) + RULE.gap];
   return collectNodeInfos(slide).flatMap((info) => {
-    const isLevel = info.y > words.y && bottomOf(info) < bottomOf(words) && info.h <= RULE.most;
+    const isLevel = info.y > words.y && bottomOf(info) < bottomOf(words) && info.h <= RULE.maxThickness;
     const isInPlace = info.x < end && rightOf(info) > start;
     const isBefore = rightOf(info) <= words.x && align !== "left";
     const isBehind = info.x >= rightOf(words) && align !== "right";
@@ -101,7 +104,7 @@ export function rulesBesideTitle(slide: RenderSlide) {
     if (info.locked || info.inGroup || !isLevel || !isInPlace || !(isBefore || isBehind) || !sourceId) return [];
     const from = isBefore ? Math.min(info.x, Math.max(margin, start - info.w)) : end;
     const to = isBefore ? start : Math.max(rightOf(info), Math.min(slide.widthPx - margin, end + info.w));
-    return { sourceId, x: from, w: to - from >= RULE.shortest ? to - from : 0 };
+    return { sourceId, x: from, w: to - from >= RULE.minLength ? to - from : 0 };
   });
 }
 
@@ -121,7 +124,7 @@ export function crossedFooters(page: RenderSlide): string[] {
 function lowestContent({ nodes, heightPx }: RenderSlide): number {
   const footers = nodes.filter((node) => "placeholder" in node && FOOTERS.includes(node.placeholder ?? ""));
   const tops = footers.map(({ box }) => box.y).filter((y) => y >= FOOTER_TOP * heightPx);
-  return Math.min(LOWEST_CONTENT * heightPx, ...tops.map((top) => top - FOOTER_GAP * heightPx));
+  return Math.min(MAX_CONTENT_BOTTOM * heightPx, ...tops.map((top) => top - FOOTER_GAP * heightPx));
 }
 
 function besideDrawings(slide: RenderSlide, area: PxRect): PxRect {
@@ -154,7 +157,7 @@ function belowTitle(area: PxRect, page: RenderSlide): PxRect {
   const title = titleOf(page);
   const isAbove = title?.isAtTop && title.box.x < rightOf(area) && rightOf(title.box) > area.x;
   const end = isAbove ? bottomOf(title.box) : area.y;
-  const y = isAbove ? clamp(area.y, end + TITLE_GAP.least * heightPx, end + TITLE_GAP.most * heightPx) : area.y;
+  const y = isAbove ? clamp(area.y, end + TITLE_GAP.min * heightPx, end + TITLE_GAP.max * heightPx) : area.y;
   const bottom = clamp(bottomOf(area), Math.min(lowestContent(page), USUAL_END * heightPx), lowestContent(page));
   return { ...area, y, h: bottom - y };
 }
@@ -228,7 +231,7 @@ function colorsOn(shown: readonly RenderSlide[]): string[] {
 /** Tells whether a page's background is a picture. A gradient can be treated like a colour. */
 function isPicture(page: RenderSlide): boolean {
   const covers = page.nodes.some(
-    (node) => node.type === "picture" && areaOf(node.box) >= LOWEST_CONTENT * page.widthPx * page.heightPx,
+    (node) => node.type === "picture" && areaOf(node.box) >= MIN_BACKGROUND_SHARE * page.widthPx * page.heightPx,
   );
   return covers || page.background.kind === "image";
 }

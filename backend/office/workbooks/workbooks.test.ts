@@ -130,7 +130,7 @@ test("in the person's own folder, their workbooks are changed only with leave, a
   expect(desktop.saves).toBe(1);
 });
 
-test("what lies open beside the thread is there from the start, and stays as it is when it was only read", async () => {
+test("the workbook beside the thread is available from the start, and isn't saved if it was only read", async () => {
   const { model, projectPath, run, desktop, lastReply } = await withEditor();
   desktop.path = join(projectPath, "input", "预算.xlsx");
   await run(["read_range", { range: "A1:B2" }]);
@@ -139,7 +139,7 @@ test("what lies open beside the thread is there from the start, and stays as it 
   expect([desktop.saves, (await lastReply())?.sendFileReady]).toEqual([0, undefined]);
 });
 
-test("what an agent knows of a workbook is brought back when it comes again, but not for a new one", async () => {
+test("an agent's knowledge of a workbook is restored in the next turn, but not for a new workbook", async () => {
   const { run, desktop, restart, projectPath } = await withEditor();
   const look: Call = ["read_range", { range: "A1" }];
   await run(NEW, plan(setCell));
@@ -155,7 +155,7 @@ test("what an agent knows of a workbook is brought back when it comes again, but
   expect(desktop.recalled.at(-1)).toEqual({ known: "4 calls", isCertain: false });
 });
 
-test("what an agent has written is known, also when its answer never ended", async () => {
+test("cells that an agent has written are known, even if its answer never ended", async () => {
   const { client, id, model, run, desktop, restart } = await withEditor();
   model.script({ toolCalls: [NEW, plan(setCell)].map(([name, input]) => ({ name, input })) }, { hold: true });
   await client.send(id, "做预算");
@@ -168,7 +168,7 @@ test("what an agent has written is known, also when its answer never ended", asy
   expect(desktop.recalled).toEqual([{ known: "1 calls", isCertain: true }]);
 });
 
-test("what a call has told of the person's changes is read before anything is written", async () => {
+test("the model has to read a report of the person's changes before it can write", async () => {
   const { model, client, id, desktop, outputs, run } = await withEditor();
   await run(NEW);
   const look: Call = ["read_range", { range: "A1:B2" }];
@@ -266,7 +266,7 @@ test.each([
   expect(existsSync(join(projectPath, "output", "预算.xlsx"))).toBe(false);
 });
 
-test("an edited import is delivered as the workbook that it became", async () => {
+test("an imported file that was edited is delivered as a workbook", async () => {
   const { projectPath, run, lastReply } = await withEditor();
   writeFileSync(join(projectPath, "input", "预算.csv"), "7");
   const path = "input/预算.csv";

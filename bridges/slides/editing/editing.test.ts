@@ -235,7 +235,7 @@ describe("public calls", () => {
 });
 
 describe("a flush", () => {
-  test("lands earlier edits and what is being typed, then acknowledges and detaches", async () => {
+  test("sends earlier edits and unfinished text, then confirms and disconnects", async () => {
     const { api, runtime, line, workspace, beginFlush, sent, inDocument } = await testView();
     const [begun, phases] = [deferred(), [] as string[]];
     line.intercept(channelOf("editTransform"), (pass) => begun.promise.then(() => pass()));
@@ -258,7 +258,7 @@ describe("a flush", () => {
     ]);
   });
 
-  test("refuses nothing that the person does meanwhile", async () => {
+  test("accepts edits of the person meanwhile", async () => {
     const { api, runtime, line, workspace, beginFlush, inDocument } = await testView();
     runtime.onRendererFlush(({ phase }) => (phase === "begin" ? api.deleteSlide(2) : undefined));
     const late: Promise<unknown>[] = [];

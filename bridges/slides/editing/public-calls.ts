@@ -1,5 +1,4 @@
 /** Calls public methods. A mutation is only repeated if it couldn't be delivered. */
-
 import {
   channelOf,
   documentBindingSchema,

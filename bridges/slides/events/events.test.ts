@@ -14,7 +14,7 @@ import { eventually, frameAt, testView } from "../testing/test-view.ts";
 const { query } = SLIDES_CONTROL_CHANNELS;
 
 describe("the screen follows the document", () => {
-  test("by the slides that changed, after an undo as well, and not for what the page drew itself", async () => {
+  test("only updates changed slides, also after an undo, and not for edits that the page has drawn already", async () => {
     const { api, editElsewhere, onScreen } = await testView();
     await api.editTransform(frameAt(1, 52), { projected: true });
     await editElsewhere(2, 63);
@@ -24,7 +24,7 @@ describe("the screen follows the document", () => {
     await eventually(() => expect(onScreen()).toEqual([10, 20, 63]));
   });
 
-  test("when another change overtakes a refresh", async () => {
+  test("when the document changes during a refresh", async () => {
     const { api, line, editElsewhere, onScreen } = await testView();
     await api.isDirty();
     line.intercept(query, (pass) => pass().finally(() => api.editTransform(frameAt(2, 63))));
@@ -45,7 +45,7 @@ describe("the screen follows the document", () => {
     expect(heard.mock.calls[0]).toMatchObject([{ kind: "resync-required", payload: { reason: "event-sequence-gap" } }]);
   });
 
-  test("or says that it could not, and catches up when asked", async () => {
+  test("reports a refresh that failed, and repeats it on request", async () => {
     const { api, runtime, line, broker, editElsewhere, onScreen } = await testView();
     const failed = vi.fn();
     api.onRefreshFailed(failed);
@@ -74,7 +74,7 @@ test("a page that resumes learns what can be undone, and then of each change to 
   );
 });
 
-test("a slide crosses once, whatever lists hold it, and a page that keeps it finds it again", async () => {
+test("a slide is only transferred once, even if it is in several lists, and a page that has it gets a reference", async () => {
   const { api, runtime, line, inDocument } = await testView();
   const kept = new SentSlides();
   const show = (slides: readonly RenderSlide[]) => runtime.showSlides(slides.map(({ slideId = "" }) => slideId));
@@ -110,7 +110,7 @@ describe("pictures", () => {
   const addressesIn = (slides: RenderSlide[] | null) =>
     (slides ?? []).map(({ background }) => (background.kind === "image" && background.dataUrl) || "");
 
-  test("a shared background crosses once, under an address that tells its type", async () => {
+  test("a shared background is only transferred once, and its address contains its type", async () => {
     const picture = Buffer.concat([TINY_PNG, Buffer.alloc(MIB, 7)]);
     const { api, runtime, line } = await testView({ deck: deckOn(picture, 40) });
     const addresses = [await api.getRenderSlides(), await api.deleteSlide(0)].flatMap(addressesIn);
@@ -121,7 +121,7 @@ describe("pictures", () => {
     expect(line.traffic.filter(({ value }) => Object(value).kind === "picture")).toHaveLength(1);
   });
 
-  test("an address may be sent back, and lasts as long as its document is shown", async () => {
+  test("an address can be sent back, and is valid as long as its document is shown", async () => {
     const { api, runtime, platform, switchTo } = await testView({ deck: deckOn(TINY_PNG, 1) });
     const mediaUrls = addressesIn(await api.getRenderSlides());
     platform.invoke.mockResolvedValue({ handled: true, value: { text: "A dot" } });
@@ -133,7 +133,7 @@ describe("pictures", () => {
   });
 });
 
-test("an audience gets ink in order, asks again after a gap, and hears nothing meant for another", async () => {
+test("an audience gets ink in order, requests missing events, and gets none of another audience", async () => {
   const view = await testView({ role: "audience", resume: true });
   const { api, line, stamp, binding, sendApiEvent, sent } = view;
   const heard = vi.fn();

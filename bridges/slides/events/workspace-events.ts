@@ -1,5 +1,4 @@
 /** Handles the workspace's events for the bound document. */
-
 import {
   isSameBinding,
   SLIDES_CONTROL_CHANNELS,

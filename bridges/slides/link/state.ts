@@ -1,5 +1,4 @@
 /** The state of the bridge for one load of the page. */
-
 import {
   type BindingIdentity,
   type ChangedSlide,

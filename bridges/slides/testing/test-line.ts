@@ -1,4 +1,7 @@
-/** The platform's line between one bridge script and the main process: ordered, asynchronous, and copying. */
+/**
+ * Connects a bridge script with the main process, as the desktop does: in order, asynchronously, and with copied
+ * values.
+ */
 import type { BridgePort } from "@quorvel/desktop";
 import { createPortTable, type PortTable } from "../../../packages/desktop/bridge/ports.page.ts";
 import { deferred } from "../../../shared/index.ts";
@@ -10,7 +13,7 @@ interface MainEnd {
   port(channel: string, port: BridgePort, message: unknown): void;
 }
 
-/** Stands between one request and the main process; `pass` delivers it, as often as the test likes. */
+/** Gets a request before the main process does. `pass` passes it on, and can be called several times. */
 type Interceptor = (pass: (payload?: unknown) => Promise<unknown>, payload: unknown) => Promise<unknown>;
 
 export function testLine(main: MainEnd, startArguments: readonly string[]) {

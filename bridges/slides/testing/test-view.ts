@@ -1,4 +1,4 @@
-/** A bridge joined to the real router, API service and workspace, with the least of a host between them. */
+/** Connects a bridge script with the real router, API service and workspace, and the smallest possible host. */
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { onTestFinished, vi } from "vitest";
@@ -65,7 +65,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
   };
 
   const lost = { events: 0 };
-  /** The events arrive after this, in their order. */
+  /** A promise for which all events wait. They then arrive in order. */
   const delayed: { until?: Promise<unknown> } = {};
   const sendEvent = async (event: WorkspaceEvent) => {
     if (delayed.until) await delayed.until;
@@ -142,7 +142,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
     if (call.method === "requestResync") sendApiEvent("onDeckChanged", { slides: [] });
   }
 
-  /** Returns the channels of the AI panel. */
+  /** Answers requests of the AI panel. */
   const panel = vi.fn<(channel: string, ...args: unknown[]) => unknown>();
   const line = testLine(
     {
@@ -183,7 +183,7 @@ export async function testView({ deck = deckWithEdges(10, 20, 30), role = "edito
     registry.bindAccess(entry, accessToken);
     registry.bindView(entry, viewToken);
     await editElsewhere(0, 11);
-    // The page has not loaded yet, and hears none of it.
+    // The page hasn't loaded yet, so it doesn't get these events.
     await eventually(() => line.traffic[2] ?? Promise.reject());
     await new Promise(setImmediate);
   }

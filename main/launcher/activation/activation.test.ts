@@ -22,7 +22,7 @@ function page() {
   return { seen, activations, follow: (uri: string) => activations.dispatchActivation(parseActivationUri(uri)) };
 }
 
-test("a callback waits for the frontend, and counts once within five seconds", () => {
+test("a callback waits for the frontend, and a repeated one within five seconds is ignored", () => {
   const { seen, activations, follow } = page();
   const clock = vi.spyOn(Date, "now").mockReturnValue(100_000);
   follow(CALLBACK);
@@ -37,7 +37,7 @@ test("a callback waits for the frontend, and counts once within five seconds", (
   expect(seen).toHaveLength(2);
 });
 
-test("a thread replaces what waited, and itself waits for the listeners of the document that is shown", () => {
+test("an activation of a thread replaces a waiting one, and waits until the shown page listens", () => {
   const { seen, activations, follow } = page();
   follow(CALLBACK);
   follow(THREAD);
@@ -51,7 +51,7 @@ test("a thread replaces what waited, and itself waits for the listeners of the d
   expect(seen).toEqual(["raised", "thread-activation"]);
 });
 
-test("a page that outlives a failed restart of its services is told again, but one that is being replaced is not", () => {
+test("a page that remains after a failed restart of the services gets activations again, but not one that is being replaced", () => {
   const { seen, activations, follow } = page();
   activations.onFrontendLoaded();
   activations.onRendererListenersReady();
@@ -78,7 +78,7 @@ test("an event that follows a reload waits for the new document's listeners, and
   expect(seen).toEqual(["disk-low"]);
 });
 
-test("off Windows the relay file is private, and what it holds is taken once", () => {
+test("on other systems than Windows, the relay file is private, and its content is only used once", () => {
   const paths = { temp: folderWith(), userData: folderWith() };
   const relay = new RelayFile("linux", paths);
   relay.write(`${CALLBACK}\n`);
@@ -93,7 +93,7 @@ const kindsIn = (root: string) =>
     .map((name) => name.split(".")[1])
     .sort();
 
-test("an envelope is handed on once, however often it is written", () => {
+test("an envelope is only passed on once, even if it is written several times", () => {
   const root = join(folderWith(), "spool");
   const request = envelope();
   enqueuePptxActivation(root, request);
@@ -118,7 +118,7 @@ test.each([
   expect(() => enqueuePptxActivation(folderWith(), envelope(changes))).toThrow(`PPTX_ACTIVATION_${code}`);
 });
 
-test("the spool is bounded, sets forged files aside, and touches no links", () => {
+test("the spool has a maximum size, moves forged files away, and doesn't follow links", () => {
   const [forged, linked] = [envelope(), envelope()];
   const outside = folderWith({ "linked.json": JSON.stringify(linked) });
   const root = folderWith({ [`${forged.id}.ready`]: JSON.stringify(envelope()) });

@@ -44,7 +44,7 @@ test("it shows numbers, dates and results as the opened sheet does", async () =>
   expect(await textsOf(workbook, "a.xlsx")).toEqual([["2026/1/1", "四", "2026-01", "42人", "48人"]]);
 });
 
-test("it reads a text that is called a workbook, and a page, as the editor does", async () => {
+test("it reads texts and web pages with the name of a workbook like the editor", async () => {
   // "单号" in GB18030, the Chinese encoding in which many programs export.
   const title = Buffer.from("b5a5bac5", "hex");
   const text = Buffer.concat([title, Buffer.from(`\t2026-01-05\n${"7\t8\n".repeat(500)}`)]);

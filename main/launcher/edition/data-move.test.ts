@@ -19,7 +19,7 @@ function contents(home: string): Record<string, string> {
   );
 }
 
-test("older data moves in once, and whatever would mix with the newer goes to the backup", () => {
+test("older data are moved once, and conflicting files go to the backup", () => {
   const home = folderWith({
     ".quorvel/projects/a/notes.txt": "moved",
     ".quorvel/store.db-wal": "old journal",

@@ -11,7 +11,7 @@ function run(folder: string, crashes: readonly number[], args: string[] = [], en
   return [hardwareAcceleration ? (sandbox ? 0 : 2) : 1, restarts];
 }
 
-test("two crashes within a minute climb one tier a run, up to the second; a reset goes back", () => {
+test("two crashes within a minute lead to the next tier, once in each run, up to the second one; a reset ends this", () => {
   const folder = folderWith();
   expect(run(folder, [0, 60_001])).toEqual([0, 0]);
   expect(run(folder, [0, 60_000, 60_001, 60_002])).toEqual([0, 1]);
@@ -21,7 +21,7 @@ test("two crashes within a minute climb one tier a run, up to the second; a rese
   expect(run(folder, [], ["--gpu-compat-reset"])).toEqual([0, 0]);
 });
 
-test("a damaged flag is the first tier, and one that can't be written restarts nothing", () => {
+test("a damaged flag counts as the first tier, and if it can't be written, there is no restart", () => {
   expect(run(folderWith({ "gpu-compat.flag.json": "" }), [])).toEqual([1, 0]);
   expect(run(folderWith({ "gpu-compat.flag.json/inside": "" }), [0, 1])).toEqual([1, 0]);
 });

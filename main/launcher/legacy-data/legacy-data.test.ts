@@ -59,7 +59,7 @@ function contents(folder: string): Record<string, string> {
   );
 }
 
-test("before the first start the store, the secrets and the catalogs are there, and later starts have nothing to do", async () => {
+test("the store, the secrets and the catalogs are copied before the first start, and not again later", async () => {
   const { prepare, legacyRoot, dataRoot } = machine(
     {
       "redis/dump.rdb": "the older store",
@@ -103,7 +103,7 @@ test.each([
   ["is as large", { "redis-prod/dump.rdb": "of a size" }],
   ["has been imported", { "data/.migration/redis-to-sqlite-v1.done": `{"rdbFingerprint":"${sha256("the older")}"}` }],
   ["is one of those", { "data/.migration/redis-to-sqlite-v1.done": `{"rdbFingerprints":["${sha256("the older")}"]}` }],
-])("a store that %s is not carried again", async (_, current) => {
+])("a store that %s isn't copied again", async (_, current) => {
   const { prepare, dataRoot } = machine({ "redis-prod/dump.rdb": "the older" }, current);
   expect(await prepare()).toBeUndefined();
   expect(contents(dataRoot)).toEqual(current);
@@ -140,7 +140,7 @@ test.each([
   expect(JSON.parse(readFileSync(join(dataRoot, "user-catalogs/u.json"), "utf8"))).toEqual(merged ?? current);
 });
 
-test("a person's folder that can't be written keeps no other away, and is tried again at the next start", async () => {
+test("if a folder can't be written, the others are still copied, and it is tried again at the next start", async () => {
   const older = { [CATALOG]: "{}", "config/.quorvel/users/u/a": "a" };
   const { prepare, dataRoot } = machine(older, { "users/u": "in the way" });
   expect(await prepare()).toBe("agent catalogs(1)");
@@ -203,7 +203,7 @@ test.each([
   [19, "data(1 files)", []],
   [20, undefined, [{ category: "迁移中断", copied: 1, total: 21, percentage: 5 }]],
 ])(
-  "a pass with %d failures carries the rest, and the next start makes another",
+  "after %d failures, all other files are copied, and the next start tries again",
   async (count, summary, interrupted) => {
     const names = Array.from({ length: count }, (_, at) => `data/${at}`);
     const { mirror, dataRoot } = machine(
@@ -217,7 +217,7 @@ test.each([
   },
 );
 
-test("a large file that changes while it is copied doesn't arrive, and what a crash has left is no hindrance", async () => {
+test("a large file that changes during the copy isn't kept, and remains of a crash are ignored", async () => {
   const folder = folderWith({ source: "", "target.incoming": "half" });
   const [source, target] = [join(folder, "source"), join(folder, "target")];
   truncateSync(source, 9 * MIB);

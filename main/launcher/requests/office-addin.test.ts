@@ -18,7 +18,7 @@ async function serve(listener: RequestListener): Promise<string> {
 
 const answering = (status: number, body = "") => serve((_, response) => response.writeHead(status).end(body));
 
-test("the local API is told that the desktop asks, and nobody else is", async () => {
+test("requests to the local API contain the desktop's capability, and requests to other hosts are refused", async () => {
   const url = await serve(async (request, response) => {
     const { method, headers } = request;
     const { "x-quorvel-desktop-capability": capability, "content-length": length } = headers;
@@ -50,7 +50,7 @@ test.each([
   ]);
 });
 
-test("an add-in that could not be installed holds no start up", async () => {
+test("an add-in that can't be installed doesn't stop the start", async () => {
   const outcome = async (url: string) => (await startupLog(url)).at(-1)?.replace(/^.*did not complete/, "");
   expect(await outcome(await answering(200, '{"status":"certificate-ready"}'))).toBe(" (status: certificate-ready)");
   expect(await outcome(await answering(302))).toBe(": Office Add-in request failed (302)");

@@ -68,7 +68,7 @@ function scripted(
   };
 }
 
-test("callers share one run, which ends what can be ended and gives all decks one decision", async () => {
+test("several callers share one run, which ends all work, and asks a single question about all decks", async () => {
   const { gate, told } = scripted([BUSY, UNSAVED], ["取消可中止操作", "全部放弃"]);
   expect(await Promise.all([gate.drivePptxLifecycle("restart"), gate.drivePptxLifecycle("quit")])).toEqual([
     true,
@@ -79,7 +79,7 @@ test("callers share one run, which ends what can be ended and gives all decks on
   expect(told).toEqual(["restart", { kind: "cancel-operations", operationIds: ["export"] }, decisions]);
 });
 
-test("unsaved workbooks are named in the same question, and share its answer", async () => {
+test("the same question also covers unsaved workbooks", async () => {
   const { gate, asked } = scripted([UNSAVED], ["全部保存"], {}, ["预算.xlsx"]);
   expect([await gate.drivePptxLifecycle("quit"), gate.workbookDecision]).toEqual([true, "save"]);
   expect(asked).toEqual(["有 2 个演示文稿和 1 个工作簿尚未保存。a.pptx\nb.pptx\n预算.xlsx"]);
@@ -89,11 +89,14 @@ test.each([
   ["the person calls it off", "quit", BUSY, ["取消退出"]],
   ["no box can be shown", "quit", UNSAVED, []],
   ["the system is shutting down", "os-shutdown", UNSAVED, ["全部放弃"]],
-] as const)("when %s the attempt is given back, and the next one starts afresh", async (_, intent, result, presses) => {
-  const { gate, told } = scripted([result], [...presses]);
-  expect([await gate.drivePptxLifecycle(intent), await gate.drivePptxLifecycle("quit")]).toEqual([false, true]);
-  expect(told).toEqual([intent, "cancel", "quit"]);
-});
+] as const)(
+  "when %s, the attempt is cancelled, and the next one starts from the beginning",
+  async (_, intent, result, presses) => {
+    const { gate, told } = scripted([result], [...presses]);
+    expect([await gate.drivePptxLifecycle(intent), await gate.drivePptxLifecycle("quit")]).toEqual([false, true]);
+    expect(told).toEqual([intent, "cancel", "quit"]);
+  },
+);
 
 test.each([
   [new Error("disk full"), true, ["quit", "commit", "cancel", "quit", "commit"]],
@@ -108,7 +111,7 @@ test.each([
 
 const UPDATE = { executable: "executor", args: ["script"] };
 
-test("for an update decks can only be saved, and its executor is released once they have closed", async () => {
+test("before an update, decks can't be discarded, and its executor is only released after they have closed", async () => {
   const { gate, told } = scripted([UNSAVED, UNSAVED], ["全部放弃", "全部保存"]);
   expect([await gate.drivePptxLifecycle("install-update"), await gate.drivePptxLifecycle("install-update")]).toEqual([
     false,
@@ -119,7 +122,7 @@ test("for an update decks can only be saved, and its executor is released once t
   expect(told).toEqual(["install-update", "cancel", "install-update", decisions, "arm", "commit", "release"]);
 });
 
-test("an executor that can't start gives the decks back; so does the next run when that has failed", async () => {
+test("if the executor can't start, the decks stay open, also if only the next run can restore them", async () => {
   const { gate, told } = scripted([], [], { arm: new Error("no such file"), cancel: new Error("busy") });
   await gate.drivePptxLifecycle("install-update");
   await expect(gate.cancelPrepared()).rejects.toThrow("busy");

@@ -44,7 +44,7 @@ async function startUntil(site: Installed, profile: "native" | "powershell", pha
 }
 
 describe.each(onWindows ? (["native"] as const) : (["powershell", "native"] as const))("the %s profile", (profile) => {
-  test("brings the services up with the launch's secrets, sits out Ctrl+C, and stops without a trace", async () => {
+  test("starts the services with the launch's secrets, ignores Ctrl+C, and leaves nothing after a stop", async () => {
     const site = await installedSite({ CHROME_DESKTOP: "a.desktop", ORIGINAL_XDG: "b", KEPT: "c" });
     const lines: string[] = [];
     const { handle, apiUrl } = await site.startReady(profile, {
@@ -177,7 +177,7 @@ describe.skipIf(onWindows)("the scripts", () => {
     expect(classifyStartupFailure(error.message)).toBe("STARTUP_SCRIPT_MISSING");
   });
 
-  test("the next start waits out a detached stop", async () => {
+  test("the next start waits for the end of a detached stop", async () => {
     const site = await installedSite();
     const { handle, state } = await startUntil(site, "powershell", "ready");
     stopManagedServicesDetached({ handle });
@@ -205,7 +205,7 @@ describe("the native host", () => {
   test.each([
     ["starting", "external-termination", []],
     ["ready", "external-file-removed", ["build/service-host/main.js"]],
-  ] as const)("killed from outside while %s, it is found out as %s", async (phase, deathKind, removed) => {
+  ] as const)("if it is killed while %s, this is recognised as %s", async (phase, deathKind, removed) => {
     const site = await installedSite();
     const { handle } = await startUntil(site, "native", phase);
     for (const name of removed) rmSync(site.path(name));

@@ -106,7 +106,7 @@ describe("what an earlier launch left", () => {
     ["a dead host from before the boot", deadPid, "2001-01-01T00:00:00Z", false],
     ["a dead host of this boot", deadPid, new Date().toISOString(), true],
     ["a live stranger with the host's id", () => process.pid, new Date().toISOString(), false],
-  ])("the native start goes on past %s", async (_, pid, HostStartedAtUtc, isKept) => {
+  ])("the native start ignores %s", async (_, pid, HostStartedAtUtc, isKept) => {
     const site = scratchSite();
     const ProjectRoot = `${site.root.toUpperCase()}\\`;
     site.write(STATE, { hostPid: pid(), PipeName: site.path("pipe"), InstanceId: "i", ProjectRoot, HostStartedAtUtc });

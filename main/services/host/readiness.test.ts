@@ -44,7 +44,7 @@ test("a probe never fails, and ends when it is cancelled", async () => {
   expect((await probeGet("/health", 60_000)).error).toBe("Invalid URL");
 });
 
-test("the wait goes on until the page answers and the health route names us", async () => {
+test("the wait ends when the page answers and the health route returns the program's name", async () => {
   const answers = { "/": [503, 200], "/health": ["somebody else", "QuorVel"] };
   const url = await serve(({ url: path }, response) => {
     if (path === "/") response.writeHead(answers["/"].shift() ?? 200).end();

@@ -13,7 +13,7 @@ class LocalServicesTimeoutError extends CodedError<"LOCAL_SERVICES_TIMEOUT"> {
   }
 }
 
-export interface Readiness {
+interface Readiness {
   readonly frontendReady: boolean;
   readonly apiReady: boolean;
 }

@@ -27,7 +27,7 @@ test("a measurement that fails is null, and spoils no other", () => {
   expect(sampleDesktopProcessResources({ rendererMemory: [] }).rendererMemoryBytes).toBe(0);
 });
 
-test("a spool takes a line an event, makes way when it is full, and never throws", () => {
+test("a spool gets a line for each event, is replaced when it is full, and never throws", () => {
   const site = scratchSite();
   const sample = sampleDesktopProcessResources();
   const emit = (writer: ReliabilityEventSpoolWriter, trigger: string) =>

@@ -11,7 +11,7 @@ import {
 } from "../index.ts";
 import { scratchSite } from "../testing/scratch-site.ts";
 
-test("the start-up state counts its changes, and takes none after its end", () => {
+test("the start-up state counts its changes, and doesn't change after its end", () => {
   const published: number[] = [];
   const state = new StartupStateController(({ sequence }) => published.push(sequence));
   const { launchId } = state.getSnapshot();

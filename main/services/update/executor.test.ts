@@ -36,7 +36,7 @@ function recordingExecutor() {
 }
 
 describe.skipIf(process.platform === "win32")("an update's executor", () => {
-  test("waits once it is armed, and the commit leaves its permission for its eyes alone", async () => {
+  test("waits after it was armed, and only it can read the permission of the commit", async () => {
     const { launch, call } = recordingExecutor();
     const updates = new DeferredUpdateController();
     const handle = await updates.arm(deferredUpdateEffect(launch));
@@ -61,7 +61,7 @@ describe.skipIf(process.platform === "win32")("an update's executor", () => {
     await expect(updates.commit(handle)).rejects.toThrow("Unknown armed update handle");
   });
 
-  test("started without being armed, it finds its permission there", async () => {
+  test("finds its permission if it is started without being armed", async () => {
     const { launch, call } = recordingExecutor();
     const pid = await spawnDeferredUpdateExecutor(launch);
     expect(await call()).toMatchObject({ pid, isReleased: true });

@@ -119,7 +119,7 @@ test.each<[Case, string, string, string]>([
     "damaged",
     "start, wait, prepare, roll back",
   ],
-])("with %j it fails as %s, and lets go of all that it had taken", async (given, code, message, steps) => {
+])("with %j it fails as %s, and releases everything", async (given, code, message, steps) => {
   const { failed, told } = await handOff(given);
   expect(failed).toEqual({ code, message: expect.stringContaining(message) });
   expect(told).toBe(steps && `${steps}, abort ${code}`);

@@ -14,7 +14,7 @@ import { scratchSite } from "../testing/scratch-site.ts";
 
 const FAILURE = { code: "CODE", message: "text" };
 
-test("every abort leaves a record, and only an armed transaction takes it", () => {
+test("each abort is recorded, and the record is only removed by an armed transaction", () => {
   const onRecord = vi.fn();
   const begin = () => createUpdateTransaction({ onRecord }).begin({ reason: "why" });
   expect(begin().abort(FAILURE).state).toBe("aborted");
@@ -24,7 +24,7 @@ test("every abort leaves a record, and only an armed transaction takes it", () =
   expect(onRecord.mock.calls.map(([record]) => record.reason)).toEqual(["why", "why", undefined]);
 });
 
-test("nothing is restarted while the installer keeps its marker fresh", async () => {
+test("nothing is restarted as long as the installer updates its marker", async () => {
   const site = scratchSite();
   const marker = site.write(".quorvel/upgrade-in-progress.marker", "");
   const restart = { serviceChild: undefined, serviceReadyTimeoutMs: 0, publishChild: vi.fn(), reload: vi.fn() };

@@ -67,7 +67,7 @@ test.each([
   expect(seen.urls).toHaveLength(probes);
 });
 
-test("a quit aborts the restart, waits for its real end, and probing resumes only when the quit is off", async () => {
+test("a quit aborts the restart and waits for its end, and probing only resumes if the quit is cancelled", async () => {
   const end = deferred();
   let signal: AbortSignal | undefined;
   const { watchdog, seen, play } = watch({

@@ -55,7 +55,7 @@ test("a probe that outlasts the stop reloads nothing", async () => {
   expect([reload.mock.calls.length, vi.getTimerCount()]).toEqual([0, 0]);
 });
 
-test("two graphics crashes within five minutes reload, and reloads back off ever longer", async () => {
+test("two graphics crashes within five minutes lead to a reload, and the pauses between reloads increase", async () => {
   const { watchdog, reload, lines } = watch([]);
   const crash = (times: number) => Array.from({ length: times }, () => watchdog.notifyChildProcessGone(GPU_CRASH));
   crash(1);

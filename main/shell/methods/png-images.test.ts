@@ -22,6 +22,6 @@ test.each([
   expect(checked).toEqual(passes ? bytes : undefined);
 });
 
-test("a picture's suggested name leads into no folder", () => {
+test("the suggested name of a picture can't contain a folder", () => {
   expect([undefined, "..\\..\\图", "/etc/a.PNG"].map(pngFileName)).toEqual(["分享图片.png", "图.png", "a.PNG"]);
 });

@@ -45,7 +45,7 @@ test("file names are screened by the service's rules, which are asked for again 
   expect(await names.checkBlacklistFiles(paths)).toEqual([]);
 });
 
-test("classified files are asked for once a folder, and a folder without an answer passes", async () => {
+test("classified files are requested once for each folder, and a folder without an answer is allowed", async () => {
   const asked: unknown[] = [];
   const agent = await serve(async (request, response) => {
     if (asked.push(await json(request)) === 3) return void response.destroy();

@@ -81,7 +81,7 @@ test.each([
   expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ text: "区域" });
 });
 
-test("a generated page serves once, its own access only, and only as it was issued", async () => {
+test("a generated page can only be used once, unchanged, and by the view that has requested it", async () => {
   const { folder } = scratchFolder();
   const broker = new PptxGeneratedPageBroker(folder);
   const marker = await broker.issue(Buffer.from("page"), 1, "a");

@@ -1,5 +1,4 @@
 /** Creates the slides host. To add a concern, add a line to one of these lists. */
-
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { OsDocumentOwnershipGuard, StableDocumentSource, WorkspaceSavePolicy } from "../../../machine/index.ts";

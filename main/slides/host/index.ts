@@ -5,11 +5,8 @@ export type { LiveMcpOptions } from "./agents/live-mcp.ts";
 export { ask, cannotOpen, type Question, stillBusy, unsavedAtQuit } from "./dialogs/questions.ts";
 export { LateSlidesHost, loadNativeHost, type SlidesBesideConversation } from "./late-host.ts";
 export {
-  type LifecycleCommit,
-  type LifecycleHostAdapter,
   NativeSlidesLifecyclePort,
   type SurfaceAdmission,
-  type UpdateController,
 } from "./lifecycle/lifecycle-port.ts";
 export type { AttemptResult, LifecycleAction, LifecycleIntent, SlidesLifecycleResult } from "./lifecycle/records.ts";
 export { PptxNativeHost } from "./native-host.ts";

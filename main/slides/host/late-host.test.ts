@@ -11,14 +11,14 @@ function lateHost(folder: string, changes: object = {}) {
   return new LateSlidesHost({ app, installation, fontScale, devRendererUrl: "http://127.0.0.1:1/", ...changes });
 }
 
-test("an agent that comes to an engine that can't start is told so", async () => {
+test("an agent gets an error if the engine can't start", async () => {
   const host = lateHost(scratchFolder(), { app: {} });
   const { url } = await host.startLiveMcp({ processToken: "t".repeat(32), port: 0 });
   const answer = await fetch(url, { method: "POST", body: "{}" });
   expect([answer.status, await answer.text()]).toEqual([503, expect.stringContaining("could not start")]);
 });
 
-test("an agent that comes before the engine is answered by it, and the host can be closed again", async () => {
+test("an early request of an agent is answered when the engine has started, and the host can still be closed", async () => {
   const host = lateHost(scratchFolder());
   const processToken = "t".repeat(32);
   const { url } = await host.startLiveMcp({ processToken, port: 0, resolveSurfaceAccessToken: () => undefined });

@@ -29,4 +29,4 @@ export { RendererLocationPolicy } from "./session/location-policy.ts";
 export { configureSlidesSession } from "./session/view-session.ts";
 export { PptxResourceStreamBroker } from "./streams/broker.ts";
 export type { ResourceStreamLease, ResourceStreamOwner } from "./streams/jobs.ts";
-export { createResourcePorts, type ResourcePortOptions, streamOwner } from "./streams/ports.ts";
+export { createResourcePorts, streamOwner } from "./streams/ports.ts";

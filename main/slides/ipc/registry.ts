@@ -1,5 +1,4 @@
 /** The views that may send requests, and the document to which each is bound. */
-
 import {
   type ContractStamp,
   PHASE3_INTERNAL_CONTRACT_HASH,

@@ -30,7 +30,7 @@ function coordinate(options: Partial<CoordinatorOptions> = {}) {
 }
 
 describe("the coordinator", () => {
-  it("ends a crash's cycle only on the whole handshake of the newest generation", () => {
+  it("only ends the recovery of a crash after the complete handshake of the latest page", () => {
     const { coordinator, told } = coordinate();
     coordinator.onRendererGone("crashed", 1);
     coordinator.onHandshake(1, { clientVersion: "1.0", mainContentReady: true });
@@ -50,7 +50,7 @@ describe("the coordinator", () => {
     ]);
   });
 
-  it("absorbs repeated and late notices of sleep", () => {
+  it("ignores repeated and late reports of sleep", () => {
     const { coordinator, told } = coordinate();
     expect(coordinator.onResume()).toBeNull();
     coordinator.onSuspend();
@@ -101,7 +101,7 @@ describe("the coordinator", () => {
     ]);
   });
 
-  it("is not held up by observers that fail", () => {
+  it("isn't stopped by observers that fail", () => {
     const fail = () => expect.unreachable("observer");
     const { coordinator, told } = coordinate({ emitEvent: fail, onTerminal: fail });
     coordinator.markActionRequired("X");
@@ -132,7 +132,7 @@ describe("the monitor", () => {
     return { told, events, loadAndWait };
   }
 
-  it("takes a silent page with content for a sound one, counting from its last load", async () => {
+  it("accepts a page with content even if it doesn't answer, counting from its last load", async () => {
     const { told, loadAndWait } = watchCrashedPage(async () => true);
     await loadAndWait(HANDSHAKE_TIMEOUT_MS - 1);
     await loadAndWait(HANDSHAKE_TIMEOUT_MS - 1);
@@ -148,7 +148,7 @@ describe("the monitor", () => {
     expect(told).toHaveLength(5);
   });
 
-  it.each(["fails", "is overtaken by a crash"])("concludes nothing from a probe that %s", async (fate) => {
+  it.each(["fails", "is overtaken by a crash"])("ignores a probe that %s", async (fate) => {
     const probe = deferred<boolean>();
     const { told, events, loadAndWait } = watchCrashedPage(() => probe.promise);
     await loadAndWait();
@@ -191,7 +191,7 @@ describe("after a restart of the services", () => {
     expect(await found).toBe(fate);
   });
 
-  it("a page is left to the next restart when the services have ended again", async () => {
+  it("if the services have ended again, the page waits for the next restart", async () => {
     const connection = new PageConnection();
     connection.onReport({ ...WHOLE, socketState: "connected" });
     const found = connection.beginOutage()();
@@ -201,7 +201,7 @@ describe("after a restart of the services", () => {
   });
 });
 
-it("an action of the recovery page that could not be done is not used up", async () => {
+it("a failed action of the recovery page can be repeated", async () => {
   const folder = mkdtempSync(join(tmpdir(), "recovery-"));
   onTestFinished(() => {
     vi.unstubAllEnvs();

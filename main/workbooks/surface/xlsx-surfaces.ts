@@ -25,7 +25,7 @@ export const XLSX_WINDOW_HOST = "xlsx-window";
 /** How long a workbook's page may take to start. */
 const AGENT_OPEN_MS = 60_000;
 
-export interface XlsxSurfaceOptions {
+interface XlsxSurfaceOptions {
   readonly app: DesktopApp;
   readonly installation: Pick<Installation, "packaged">;
   readonly workbooks: XlsxNativeHost;

@@ -37,7 +37,7 @@ test.each([
   expect(read(paths)).toEqual({ path: expected });
 });
 
-test("the angles of an ellipse's arc are those of rays, and a full turn survives", () => {
+test("the angles of an ellipse's arc are those of rays from its centre, and a full turn is kept", () => {
   expect(read(path(move(0, 0) + arc(200, 100, 2700000, 2700000)))?.path).toMatch(/ -0.44721 0.05279$/);
   expect(read(path(move(200, 100) + arc(100, 50, 0, 21600000)))?.path).toMatch(/^M 1 0.5( C( \S+){6}){4}$/);
 });
@@ -48,7 +48,7 @@ test("an arc of a billion turns and formulas that overflow give a path that can 
   expect(read(paths, guides)?.path).toMatch(/^[MCL\d .-]{20,600}$/);
 });
 
-test("an element without height is measured by its points", () => {
+test("the size of an element without a height is that of its points", () => {
   expect(read(path(lineTo(500, 40), "") + path(lineTo(0, 80), ""), "", 1000, 0)).toEqual({ path: "L 0.5 0.5 L 0 1" });
 });
 

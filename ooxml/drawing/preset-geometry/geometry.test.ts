@@ -23,7 +23,7 @@ test("every shape of the standard has an outline, or is drawn from its box", () 
   expect(others.filter((name) => !outline(name, 200, 100))).toEqual(["rect", "roundRect", "ellipse"]);
 });
 
-test.each([-1e7, 0, 50000, 1e8])("every preset stays finite in any box with adjust values of %d", (value) => {
+test.each([-1e7, 0, 50000, 1e8])("all presets have finite points in any box with adjust values of %d", (value) => {
   const adjust = Object.fromEntries(["", 1, 2, 3, 4, 5, 6, 7, 8].map((n) => [`adj${n}`, value]));
   const finite = (name: string) =>
     /^[MLQCZ\d .-]*$/.test(outline(name, 200, 100, adjust) + outline(name, 0.01, 300, adjust));
@@ -69,7 +69,7 @@ test.each([
   expect(outline(name, 200, 100, adjust)).toBe(drawn);
 });
 
-test("a gear's teeth stand on its disc, and narrow towards their tips", () => {
+test("the teeth of a gear begin at its disc, and become narrower towards their tips", () => {
   const [left = 0, base, tipLeft = 0, tip] = presetPolygon("gear6", 100, 100) ?? [];
   expect([50 - left, base, 50 - tipLeft, tip].map((at) => Math.round(at!))).toEqual([9, 16, 5, 1]);
 });
@@ -88,7 +88,7 @@ test("a circular arrow has its neck where its angle says, and its point beyond",
   expect(corners?.slice(0, 3).map((corner) => corner.trim())).toEqual(["L 100 50", "L 50 87.5", "L 75 50"]);
 });
 
-test("paths are written in quarter turns, with two decimals and halves upward", () => {
+test("arcs are written as quarter turns, with two decimals and halves rounded up", () => {
   expect(presetPath("flowChartConnector", 100, 100)).toStrictEqual({
     path: "M 100 50 C 100 77.61 77.61 100 50 100 C 22.39 100 0 77.61 0 50 C 0 22.39 22.39 0 50 0 C 77.61 0 100 22.39 100 50 Z",
   });

@@ -33,7 +33,7 @@ test.each([
   expect(margins?.b).toBeCloseTo(b, 1);
 });
 
-test("a rectangle, an unknown preset and a flat box leave the text the whole box", () => {
+test("the text area of a rectangle, an unknown preset and a flat box is the whole box", () => {
   expect([presetTextMargins("rect", WIDE), presetTextMargins("blob", WIDE)]).toEqual([undefined, undefined]);
   expect(presetTextMargins("ellipse", { w: 200, h: 0 })).toBeUndefined();
 });

@@ -60,7 +60,7 @@ describe("colour maps", () => {
     [undefined, undefined, "#FFFFFF", "#222222"],
     [override("dk2"), "<a:masterClrMapping/>", "#222222", "#EEEEEE"],
     [override("dk2"), override("dk1"), "#111111", "#EEEEEE"],
-  ])("takes one map whole: layout %s, slide %s", (layout, slide, bg1, bg2) => {
+  ])("uses one complete map: layout %s, slide %s", (layout, slide, bg1, bg2) => {
     const theme = { ...THEME, clrMap: parseClrMap(master, layout, slide) };
     expect([resolveSchemeColor("bg1", theme), resolveSchemeColor("bg2", theme)]).toEqual([bg1, bg2]);
   });

@@ -18,7 +18,7 @@ function temporaryFolder(): string {
 }
 
 describe("launches", () => {
-  it("become one, also after an instance died, and a quit that was held back goes on to a relaunch", async () => {
+  it("use the running instance, also after one has crashed, and a delayed quit still relaunches the program", async () => {
     const folder = temporaryFolder();
     const program = fileURLToPath(new URL("../testing/launched-program.ts", import.meta.url));
     const launch = (...args: string[]) => {
@@ -118,7 +118,7 @@ describe("a running application", () => {
     expect(Math.min(...sizes)).toBeGreaterThan(1024);
   });
 
-  it("hears of the end of the browser's children, and of the browser with its windows", async () => {
+  it("is notified when a process of the browser or the whole browser ends", async () => {
     const { window, user } = await open();
     const { processInfo } = await user.browser.channel.send("SystemInfo.getProcessInfo");
     const kill = (type: string) => process.kill(processInfo.find((info) => info.type === type)!.id, "SIGKILL");

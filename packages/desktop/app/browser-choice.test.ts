@@ -53,7 +53,7 @@ test.skipIf(!canHavePolicies).each([
   ["all but some sites", ONLY_SOME_SITES],
   ["scripts on all but some sites", { DefaultJavaScriptSetting: 2, JavaScriptAllowedForUrls: ["intranet.example"] }],
   ["cookies on all but some sites", { DefaultCookiesSetting: 2, CookiesAllowedForUrls: ["intranet.example"] }],
-])("where a company forbids %s, the next browser shows the program, from then on at once", async (_, rule) => {
+])("if a company forbids %s, the next browser is used, and from then on immediately", async (_, rule) => {
   const { start, profiles } = computerWith({ chromium: rule, "google-chrome": {} });
   for (const expected of [["browser", "browser-chrome"], ["browser-chrome"]]) {
     const app = await start();
@@ -67,7 +67,7 @@ test.skipIf(!canHavePolicies).each([
   expect(profiles()).toEqual(["browser-chrome"]);
 });
 
-test.skipIf(!canHavePolicies)("a company that only allows some sites is told apart", async () => {
+test.skipIf(!canHavePolicies)("a policy that only allows some sites is recognised", async () => {
   const { start } = computerWith({ chromium: ONLY_SOME_SITES, "google-chrome": NO_TOOLS, msedge: NO_DEBUGGING });
   const app = await start();
   await expect(app.createWindow()).rejects.toMatchObject({ code: "DESKTOP_ADDRESS_BLOCKED" });

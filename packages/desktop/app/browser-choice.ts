@@ -19,7 +19,7 @@ interface Candidate {
   readonly hasServed: boolean;
 }
 
-export interface ChosenBrowser {
+interface ChosenBrowser {
   readonly browser: Browser;
   readonly browserPath: string;
 }

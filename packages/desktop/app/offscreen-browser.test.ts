@@ -13,7 +13,7 @@ class StandInPage extends Observable<PageEvents> {
   }
 }
 
-it("a browser that draws nothing any more ends, and the next page gets another", async () => {
+it("a browser that no longer draws is closed, and the next page gets a new one", async () => {
   const folder = mkdtempSync(join(tmpdir(), "offscreen-"));
   const offscreen = new OffscreenBrowser(folder, {}, 50);
   onTestFinished(async () => {

@@ -9,7 +9,7 @@ const { app, file, open, blank } = useDesktop();
 app.messages.handle("echo", (_sender, value) => value);
 
 describe("a bridge", () => {
-  it("is ready before the page's first script, apart from it, and tells the main process who calls", async () => {
+  it("is ready before the page's first script, separate from it, and the main process knows the caller", async () => {
     const source = `const listeners = new Set();
       desktopBridge.expose("api", {
         mode: desktopBridge.startArguments[0],
@@ -41,7 +41,7 @@ describe("a bridge", () => {
     expect(await page.evaluate("try { api.fire(document.body) } catch (e) { e.name }")).toBe("TypeError");
   });
 
-  it("that runs beside the page's modules is there for them, and once only", async () => {
+  it("that runs together with the page's modules is available for them, and only runs once", async () => {
     const source =
       'desktopBridge.expose("api", { at: document.readyState, runs: (globalThis.runs = (globalThis.runs ?? 0) + 1) })';
     const { page } = (await open({ bridge: { script: { source }, channels: [], besideModules: true } })).window;
@@ -83,7 +83,7 @@ describe("a bridge", () => {
     await closed;
   });
 
-  it("takes 16 MB there and back unharmed, and in order with what follows", async () => {
+  it("transfers 16 MB in both directions unchanged, and in order with later messages", async () => {
     const { page } = (await open({ bridge: openBridge(["back"]) })).window;
     await page.loadFile(blank);
     await page.evaluate('void bridge.on("there", (value) => bridge.send("back", value))');
@@ -99,7 +99,7 @@ describe("a bridge", () => {
     expect(received).toEqual(sent.map(digest));
   });
 
-  it("is out of reach of a framed page and of a foreign one", async () => {
+  it("isn't available for pages in frames and for other sites", async () => {
     const html = (body: string) => (_request: unknown, response: ServerResponse) =>
       response.setHeader("Content-Type", "text/html").end(body);
     const foreign = await serve(html("<title>foreign</title>"));

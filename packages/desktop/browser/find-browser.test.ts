@@ -47,7 +47,7 @@ test.skipIf(process.platform === "win32").each([
   ["com.google.chrome", "Microsoft Edge"],
   ["com.microsoft.edgemac", "Google Chrome"],
   ["com.apple.safari", "Google Chrome"],
-])("on macOS, where links go to %s, it drives %s", (identifier, name) => {
+])("on macOS, if links are opened in %s, it controls %s", (identifier, name) => {
   const programs = ["Google Chrome", "Microsoft Edge"].map(
     (other) => `Applications/${other}.app/Contents/MacOS/${other}`,
   );
@@ -66,13 +66,16 @@ test.skipIf(process.platform === "win32").each([
   expect(openOnMac("https://example.com/", path)).toEqual(["open", "https://example.com/"]);
 });
 
-test.skipIf(process.platform === "win32")("on macOS, links pass by a browser that people use themselves", () => {
-  recordingTools().install(
-    "defaults",
-    "echo '{ LSHandlerRoleAll = \"com.google.chrome\"; LSHandlerURLScheme = https; }'",
-  );
-  const chrome = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
-  const ownInstance = ["open", "-n", "-a", "/Applications/Google Chrome.app", "--args", "https://example.com/"];
-  expect(openOnMac("https://example.com/", chrome)).toEqual(ownInstance);
-  expect(openOnMac("mailto:a@example.com", chrome)).toEqual(["open", "mailto:a@example.com"]);
-});
+test.skipIf(process.platform === "win32")(
+  "on macOS, if people use the controlled browser themselves, links are opened in their own instance",
+  () => {
+    recordingTools().install(
+      "defaults",
+      "echo '{ LSHandlerRoleAll = \"com.google.chrome\"; LSHandlerURLScheme = https; }'",
+    );
+    const chrome = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
+    const ownInstance = ["open", "-n", "-a", "/Applications/Google Chrome.app", "--args", "https://example.com/"];
+    expect(openOnMac("https://example.com/", chrome)).toEqual(ownInstance);
+    expect(openOnMac("mailto:a@example.com", chrome)).toEqual(["open", "mailto:a@example.com"]);
+  },
+);

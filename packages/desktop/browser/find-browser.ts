@@ -5,7 +5,7 @@ import { readMacDefault } from "./mac-links.ts";
 type Environment = Readonly<Record<string, string | undefined>>;
 
 /** The kinds of browsers. Each has its own policies by which a company may prevent programs from controlling it. */
-export type BrowserKind = "chromium" | "chrome" | "edge";
+type BrowserKind = "chromium" | "chrome" | "edge";
 
 export function browserKind(path: string): BrowserKind {
   if (/ms ?edge|microsoft[- ]edge/i.test(path)) return "edge";

@@ -86,7 +86,7 @@ describe("dialogs", () => {
     await focused([true, "INPUT"]);
   });
 
-  it("keep the keys from a page that takes the focus by itself, as one does that has just loaded", async () => {
+  it("keep the keyboard focus if a page requests it, such as one that has just loaded", async () => {
     const { window, user, sees, press } = await openWithHands();
     await window.page.loadFile(file("pages/eager.html", "<input>"));
     const answer = app.dialogs.showMessageBox({ message: "?" }, window);
@@ -100,7 +100,7 @@ describe("dialogs", () => {
     await eventually(async () => expect(await window.page.evaluate("document.hasFocus()")).toBe(true));
   });
 
-  it("leave the focus with the view that gets it from them, though the browser takes it away once more", async () => {
+  it("return the focus to a view, even if the browser removes it once more", async () => {
     const { window, user, press } = await openWithHands();
     await window.page.loadFile(file("pages/own.html", "<input>"));
     const view = window.createView({ bounds: { x: 10, y: 10, width: 200, height: 200 }, visible: true });
@@ -115,7 +115,7 @@ describe("dialogs", () => {
     expect(await window.page.evaluate("document.hasFocus()")).toBe(false);
   });
 
-  it("offer a person's documents for what is saved first, and no folder that refused a file", async () => {
+  it("offer the documents folder for the first save, and never a folder in which a save has failed", async () => {
     const home = join(folder, "home");
     file("home/Documents/a.txt", "");
     vi.stubEnv("HOME", home);

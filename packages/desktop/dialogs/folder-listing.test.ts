@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { recordingTools } from "../testing/recording-tools.ts";
 import { isFileName, listFolder } from "./folder-listing.ts";
 
-test.skipIf(process.platform === "win32")("what the system hides stays hidden", async () => {
+test.skipIf(process.platform === "win32")("files that the system hides are left out", async () => {
   const { home } = recordingTools();
   const folders = ["AppData", "$Recycle.Bin", "Library", "Templates", "桌面"];
   for (const name of folders) mkdirSync(join(home, name));
@@ -33,6 +33,6 @@ test.each([
   ["草稿.", false],
   ["con.txt", false],
   ["contract.txt", true],
-])("Windows takes %s for a name: %s", (name, isTaken) => {
+])("%s is a valid name on Windows: %s", (name, isTaken) => {
   expect([isFileName(name, "win32"), isFileName(name, "darwin")]).toEqual([isTaken, true]);
 });

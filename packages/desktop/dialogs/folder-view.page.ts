@@ -2,7 +2,7 @@
 import type { FolderEntry } from "./folder-listing.ts";
 import type { FolderView } from "./form.ts";
 
-export type MakeElement = <Tag extends keyof HTMLElementTagNameMap>(
+type MakeElement = <Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
   properties: Partial<HTMLElementTagNameMap[Tag]>,
   ...children: (Node | string)[]

@@ -1,5 +1,4 @@
 /** Dialogs as forms. The main process describes them, and the window's own document draws them above all views. */
-
 import type { FolderEntry } from "./folder-listing.ts";
 import type { Place } from "./usual-places.ts";
 

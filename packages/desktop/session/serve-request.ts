@@ -7,7 +7,7 @@ import type { PageRequest, ResourceType, SessionRules } from "./view-session.ts"
 
 const POLICY = "Content-Security-Policy";
 
-export interface Requester {
+interface Requester {
   readonly pageId: number;
   readonly rules: SessionRules;
   readonly addresses: PageAddresses;

@@ -5,7 +5,7 @@ import { Looks, listDrives, placeOf } from "./looks.ts";
 
 const found = {} as Stats;
 
-test("a server that has gone takes one look of the few, and holds up nothing else", async () => {
+test("a server that doesn't respond occupies a single check, and doesn't delay others", async () => {
   const asked: string[] = [];
   const looks = new Looks(
     (path) => {
@@ -26,7 +26,7 @@ test.each([
   ["\\\\Server\\Team\\2026\\a.xlsx", "win32", "\\\\server\\team\\"],
   ["D:\\R&D\\a.xlsx", "win32", "d:\\"],
   ["/Volumes/Team/2026/a.xlsx", "darwin", "/Volumes/Team"],
-] as const)("%s fails together with the rest of its place", (path, system, place) => {
+] as const)("%s fails like everything else on the same server", (path, system, place) => {
   expect(placeOf(path, system)).toBe(place);
 });
 

@@ -121,7 +121,7 @@ describe.runIf(process.platform === "linux")("the system's tools", () => {
     expect(readFileSync(join(folder, "key"), "utf8")).toBe(key);
   });
 
-  it("tell of sleep, and block it only where that works", async () => {
+  it("report sleep, and only block it if the system supports this", async () => {
     installTool("gdbus", 'echo "Manager.PrepareForSleep (true,)"; echo "Manager.PrepareForSleep (false,)"');
     await Promise.all([next(system.power, "suspend"), next(system.power, "resume")]);
     installTool("systemd-inhibit", "exit 1");

@@ -59,14 +59,14 @@ describe.runIf(process.platform === "linux")("the tray", () => {
   );
 
   it.each([undefined, "unix:path=/nowhere/bus", "unix:abstract=nowhere", "disabled:"])(
-    "lacks with the bus %s",
+    "isn't available with the bus %s",
     async (bus) => {
       vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", bus);
       expect(await app.system.createTray(trayOptions().options)).toMatchObject({ ok: false, facility: "tray" });
     },
   );
 
-  it("speaks with its child on Windows, and notices its end", async () => {
+  it("communicates with its process on Windows, and notices its end", async () => {
     const tools = recordingTools();
     tools.install("powershell.exe", "exit 1");
     const { options, heard } = trayOptions();

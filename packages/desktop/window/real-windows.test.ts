@@ -15,7 +15,7 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     return { headless: false, firstBounds: LEFT_AT };
   });
 
-  it("a window first appears where it was left, not at the browser's own place", async () => {
+  it("a window appears at its last position, and not first at the browser's own one", async () => {
     const window = await app.createWindow();
     expect(window.bounds).toEqual(LEFT_AT);
     window.destroy();
@@ -78,7 +78,7 @@ describe.runIf(hasVirtualDisplay)("on a display", () => {
     expect(await cancelled).toEqual([]);
   });
 
-  it("a browser whose profile another one still uses has failed, and no company's policy is blamed", async () => {
+  it("if another browser still uses the profile, the start fails, and this isn't reported as a policy", async () => {
     const next = new DesktopApp({ name: "test", userDataFolder: app.paths.userData, endProcess: () => {} });
     await expect(next.start()).rejects.toMatchObject({ code: "DESKTOP_BROWSER_FAILED" });
     await next.exit();

@@ -11,7 +11,7 @@ export interface WindowIdentity {
   readonly title: string;
 }
 
-const LIMIT_MS = 5000;
+const MAX_WAIT_MS = 5000;
 const MAX_LONGS = 4096;
 const CLIENT_MESSAGE = 33;
 /** The event mask for messages to the window manager: substructure notify and redirect. */
@@ -24,9 +24,9 @@ export async function setTaskbarHint(identity: WindowIdentity, hint: TaskbarHint
   const connecting = new Promise<Display>((resolve, reject) => {
     createClient((error, display) => (error ? reject(error) : resolve(display))).on("error", reject);
   });
-  const display = await within(LIMIT_MS, "Reaching the display", connecting).catch(ignore);
+  const display = await within(MAX_WAIT_MS, "Reaching the display", connecting).catch(ignore);
   if (!display) return false;
-  return within(LIMIT_MS, "Asking the window manager", ask(display, identity, hint, isSet))
+  return within(MAX_WAIT_MS, "Asking the window manager", ask(display, identity, hint, isSet))
     .catch(() => false)
     .finally(() => display.client.terminate());
 }

@@ -7,7 +7,7 @@ const { app, file, open, blank, colourAt } = useDesktop();
 const coloured = (colour: string) => file(`pages/${colour}.html`, `<html style="background: ${colour}">`);
 
 describe("a window", () => {
-  it("holds five views with a bridge each, and one that crashes is revived without harm to the rest", async () => {
+  it("can have five views with bridges, and a crashed one is restored without an effect on the others", async () => {
     app.messages.handle("who", (sender) => sender.page.id);
     const { window, user } = await open();
     const pages = [0, 1, 2, 3, 4].map((index) => {
@@ -32,7 +32,7 @@ describe("a window", () => {
     );
   });
 
-  it("isn't given to the program if the person closes it before it is complete", async () => {
+  it("isn't returned to the program if people close it before it is complete", async () => {
     const closed = next(app, "all-windows-closed");
     const closing = next(app, "page-created").then((page) => (page as DesktopPage).close());
     const bounds = { width: 900, height: 700 };
@@ -40,7 +40,7 @@ describe("a window", () => {
     await Promise.all([closing, closed]);
   });
 
-  it("tells of a page whose process ends as its document arrives, and loads it again", async () => {
+  it("reports a page that crashes while its document arrives, and loads it again", async () => {
     const { window, user } = await open();
     const load = () => window.page.loadFile(blank).catch(String);
     await Promise.all([next(window.page, "renderer-gone"), user.killOnArrival(window.page, load)]);
@@ -48,7 +48,7 @@ describe("a window", () => {
     expect(await window.page.evaluate("document.body.textContent")).toBe("blank");
   });
 
-  it("tells of a page whose process ends when only the program has heard of its document", async () => {
+  it("reports a page that crashes right after the program has got its document", async () => {
     const { window, user } = await open();
     window.page.once("navigated", () => user.takeTarget(window.page));
     const load = window.page.loadFile(blank).catch(String);
@@ -57,7 +57,7 @@ describe("a window", () => {
     expect(await window.page.evaluate("document.body.textContent")).toBe("blank");
   });
 
-  it("has a floating window, also while it is hidden, which outlives its page and can be had again", async () => {
+  it("can have a floating window, also while it is hidden, which remains after its page has closed, and can be opened again", async () => {
     app.messages.handle("greet", (_, name) => `Hello ${name}`);
     const { window } = await open();
     await window.page.loadFile(blank);
@@ -113,7 +113,7 @@ describe("a window", () => {
     expect(app.pageById(blue.page.id)).toBeUndefined();
   });
 
-  it("lets its own page be seen and clicked through what is cut out of a view", async () => {
+  it("shows its own page in the holes of a view, where it can be clicked", async () => {
     const { window, user } = await open();
     const view = window.createView({ bounds: { x: 100, y: 100, width: 400, height: 300 }, visible: true });
     await Promise.all([window.page.loadFile(coloured("lime")), view.page.loadFile(coloured("blue"))]);
@@ -159,7 +159,7 @@ describe("a window", () => {
     await eventually(async () => expect(await colours([225, 225])).toEqual([above]));
   });
 
-  it("leaves the keys where the person types as other views go, and takes them from a view that goes itself", async () => {
+  it("keeps the keyboard focus when other views are closed, and takes it from a view that is closed", async () => {
     const { window, user } = await open();
     const field = file("pages/field.html", "<input oninput='seen = value'><script>var seen = ''</script>");
     await window.page.loadFile(field);
@@ -189,7 +189,7 @@ describe("a window", () => {
     }
   });
 
-  it("stays open while the program refuses to close it, and takes no link for a wish to close", async () => {
+  it("stays open if the program refuses to close it, and a link isn't treated as a close", async () => {
     const { window, user } = await open();
     await window.page.loadFile(blank);
     let refusals = 0;
@@ -213,7 +213,7 @@ describe("a window", () => {
     expect([window.isDestroyed, window.page.isDestroyed]).toEqual([true, true]);
   });
 
-  it("keeps its bounds, minimum size, state and title, and says what it cannot be", async () => {
+  it("keeps its bounds, minimum size, state and title, and reports unsupported properties", async () => {
     const minimumSize = { width: 600, height: 400 };
     const { window, user } = await open({ title: "<first>", minimumSize, traits: ["frameless"] });
     expect(window.unmet).toMatchObject([{ ok: false, facility: "frameless" }]);
@@ -235,7 +235,7 @@ describe("a window", () => {
 });
 
 describe("a page", () => {
-  it("tells of its loads and console, and stays where the program holds it", async () => {
+  it("reports its loads and console messages, and doesn't navigate if the program prevents it", async () => {
     const origin = await serve((request, response) => {
       if (request.url === "/redirect") response.writeHead(302, { Location: "/forbidden" }).end();
       else if (request.url === "/broken?secret") request.socket.destroy();
@@ -286,7 +286,7 @@ describe("a page", () => {
     expect([page.url, await page.evaluate("typeof stayed")]).toEqual([`${origin}/second#part`, "undefined"]);
   });
 
-  it("reports input, and is kept from what the program intercepts", async () => {
+  it("reports input, and doesn't get keys that the program intercepts", async () => {
     const { window, user } = await open();
     const { page } = window.createView({ bounds: { x: 100, y: 100, width: 300, height: 200 }, visible: true });
     const script =
@@ -343,7 +343,7 @@ describe("a page", () => {
     expect(requested).not.toContain("/refused");
   });
 
-  it("is found out when it hangs, and can be loaded again", async () => {
+  it("is reported when it hangs, and can be loaded again", async () => {
     const { page } = (await open({ unresponsiveAfterMs: 600 })).window;
     await page.loadFile(blank);
     await Promise.all([next(page, "unresponsive"), page.evaluate("setTimeout(() => { for (;;); })")]);

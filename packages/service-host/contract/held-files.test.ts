@@ -10,13 +10,13 @@ function heldFor(times: number, code = "EPERM") {
   };
 }
 
-test("on Windows, work on a file is tried again until others have let it go", async () => {
+test("on Windows, an operation on a file is repeated as long as other programs have it open", async () => {
   const work = heldFor(3);
   expect(await retryWhileHeld(async () => work(), "win32")).toBe(4);
   expect(retryWhileHeldSync(heldFor(2, "EBUSY"), "win32")).toBe(3);
 });
 
-test("whoever keeps the file fails the work in the end", async () => {
+test("if a program keeps a file open, the operation fails in the end", async () => {
   const work = heldFor(Number.POSITIVE_INFINITY, "EACCES");
   await expect(retryWhileHeld(async () => work(), "win32")).rejects.toThrow("EACCES");
   expect(() => retryWhileHeldSync(work, "win32")).toThrow("EACCES");

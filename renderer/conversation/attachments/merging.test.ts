@@ -15,7 +15,7 @@ test.each([
   [["A.docx", "b.md"], ["a.DOCX"], ["a.DOCX", "b.md"], 0],
   [[`${PASTED}.png`], [`${PASTED}.png`, `${PASTED}.png`], [`${PASTED}.png`, `${PASTED}(1).png`, `${PASTED}(2).png`], 0],
   [["a", "b", `${PASTED}.png`], ["c", "B", `${PASTED}.png`], ["a", "B", `${PASTED}.png`], 2],
-])("of three places, %j and then %j", (held, incoming, names, dropped) => {
+])("with a limit of three attachments, %j are followed by %j", (held, incoming, names, dropped) => {
   const files = (list: string[]) => list.map((name) => new File([], name));
   const merged = mergeAttachments(files(held), files(incoming), 3);
   expect([merged.files.map(({ name }) => name), merged.dropped]).toEqual([names, dropped]);

@@ -2,7 +2,7 @@
 import { MIB } from "../../../shared/index.ts";
 
 const SMALL_ENOUGH_BYTES = 1 * MIB;
-const LONGEST_SIDE = 2000;
+const MAX_LONG_SIDE = 2000;
 /** Long screenshots would become unreadable if they were made narrower than this. */
 const MIN_SHORT_SIDE = 1000;
 /**
@@ -28,7 +28,7 @@ export async function viewOfPicture(file: File): Promise<File | undefined> {
     picture.close();
     return undefined;
   }
-  const scale = Math.min(1, MAX_ACCEPTED_SIDE / long, Math.max(LONGEST_SIDE / long, MIN_SHORT_SIDE / short));
+  const scale = Math.min(1, MAX_ACCEPTED_SIDE / long, Math.max(MAX_LONG_SIDE / long, MIN_SHORT_SIDE / short));
   const canvas = new OffscreenCanvas(Math.floor(picture.width * scale) || 1, Math.floor(picture.height * scale) || 1);
   const context = canvas.getContext("2d");
   if (context) {

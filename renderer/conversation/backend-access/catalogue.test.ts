@@ -14,7 +14,7 @@ function slowCatalogue() {
 test.each([
   { outcome: "is stored", chosen: "large" },
   { outcome: "is refused", chosen: "small", refusal: new Error("No such model") },
-])("answers that don't know of a choice leave it alone until it $outcome", async ({ chosen, refusal }) => {
+])("answers without the new choice are ignored until it $outcome", async ({ chosen, refusal }) => {
   const { load, change, answers, shown } = slowCatalogue();
   const before = { chosen: "small", names: ["small", "large"] };
   const loaded = load();

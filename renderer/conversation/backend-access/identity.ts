@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import { SESSION_HEADER } from "../../../shared/conversation/index.ts";
 
-export interface Identity {
+interface Identity {
   /** The person's id. Empty while nobody is signed in. */
   readonly userId: string;
   readonly userName: string;

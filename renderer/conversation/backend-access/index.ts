@@ -2,7 +2,7 @@
 export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
 export { BackendError, callBackend, goodAnswer } from "./call-backend.ts";
 export { createCatalogue } from "./catalogue.ts";
-export { type Identity, useIdentity } from "./identity.ts";
+export { useIdentity } from "./identity.ts";
 export { loadDistributionPolicy, offers, useDistributionPolicy, useOffers } from "./policy.ts";
 export { streamBackend } from "./stream-backend.ts";
 export { uploadFile } from "./upload.ts";

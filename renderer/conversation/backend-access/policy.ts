@@ -4,7 +4,7 @@ import { type CloudFeature, type DistributionPolicy, LOCAL_POLICY } from "../../
 import { BackendError, callBackend } from "./call-backend.ts";
 
 const FIRST_PAUSE_MS = 2000;
-const LONGEST_PAUSE_MS = 30_000;
+const MAX_PAUSE_MS = 30_000;
 
 interface PolicyState {
   /** The built-in policy until the backend has answered. */
@@ -41,7 +41,7 @@ export function loadDistributionPolicy(): () => void {
     } catch (error) {
       if (run.signal.aborted) return;
       useDistributionPolicy.setState(({ status }) => ({ status: status === "loaded" ? status : "failed" }));
-      if (mayPass(error)) timer = setTimeout(attempt, pause, Math.min(2 * pause, LONGEST_PAUSE_MS));
+      if (mayPass(error)) timer = setTimeout(attempt, pause, Math.min(2 * pause, MAX_PAUSE_MS));
     }
   }
   void attempt(FIRST_PAUSE_MS);

@@ -13,7 +13,7 @@ function answer(status: number, body?: object) {
   return network;
 }
 
-test("what a backend leaves out of a platform is made up for, and what is unusable left out", () => {
+test("missing fields of a platform get defaults, and unusable platforms are left out", () => {
   expect(normalizeChannelPlatform("feishu", 0)).toBeUndefined();
   const fields = [{ label: "没有键" }, "?", { envName: " APP_ID ", label: " ", currentValue: 5 }];
   const steps = ["  创建应用 ", { text: "开放权限", url: "javascript:alert(1)" }, { url: "https://example.com" }, 7];
@@ -54,7 +54,7 @@ test.each([
   ],
   [200, { ok: false, details: "密钥错误" }, "测试连接失败", "密钥错误"],
   [502, undefined, "测试连接失败", "测试失败"],
-])("a test answered %i %j tells “%s”", async (status, body, title, text) => {
+])("a test with the answer %i %j shows “%s”", async (status, body, title, text) => {
   const network = answer(status, body);
   const told = await testChannelConnection(feishu, { APP_ID: "a" });
   expect(network.mock.calls[0]).toMatchObject([
@@ -75,7 +75,7 @@ test.each([
   [200, { runtime: { applied: false } }, "断开连接成功", "已断开连接，但热生效失败。请查看 API 日志。", "error"],
   [200, {}, "断开连接成功", "已断开连接。", "success"],
   [500, {}, "断开连接失败", "断开失败", "error"],
-])("a disconnection answered %i %j tells “%s”", async (status, body, title, text, tone) => {
+])("a disconnection with the answer %i %j shows “%s”", async (status, body, title, text, tone) => {
   answer(status, body);
   expect(await disconnectChannel("feishu")).toEqual({ title, text, tone });
 });

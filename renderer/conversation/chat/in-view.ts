@@ -2,7 +2,6 @@
  * Describes to agents what the person sees beside the open thread, since people refer to it as "this page" or "these
  * cells".
  */
-
 import { withDeadline } from "../../../shared/index.ts";
 import { openThreadId } from "../base/index.ts";
 

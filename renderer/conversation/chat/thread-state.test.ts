@@ -41,7 +41,7 @@ describe("the newest page", () => {
     expect([idsOf(state), state.hasMore]).toEqual([ids, hasMore]);
   });
 
-  test("takes nothing back that has streamed since, and leaves unchanged messages as they are", () => {
+  test("keeps text that has streamed since, and the objects of unchanged messages", () => {
     const held = [said("q"), reply("第一句，第二句", 7)];
     const merged = (newest: ChatMessage) =>
       withNewestPage(holding(held), { messages: [said("q"), newest], hasMore: false }, held).messages;
@@ -51,19 +51,19 @@ describe("the newest page", () => {
   });
 });
 
-test("an older page is dropped when the history no longer begins where it ends", () => {
+test("a page of older messages is ignored if the history no longer begins right after it", () => {
   const page = { messages: all("ab"), hasMore: false };
   expect(idsOf(withOlderPage(holding(all("cd")), page, "c"))).toBe("abcd");
   expect(idsOf(withOlderPage(holding(all("fg")), page, "c"))).toBe("fg");
 });
 
-test("a sent message stands once, whichever of the socket and the answer brings it first", () => {
+test("a sent message is only shown once, whether the socket or the answer brings it first", () => {
   const stored = { ...said("a"), extra: { idempotencyKey: "key" } };
   const state = withMessage(withMessage({ ...UNREAD_THREAD, outgoing: [said("key"), said("next")] }, stored), stored);
   expect([idsOf(state), state.outgoing]).toEqual(["a", [said("next")]]);
 });
 
-test("a turn that was given up goes on when the backend turns out to be still at it", () => {
+test("a turn that was considered ended continues if the backend is still working on it", () => {
   const entry = { id: "q", content: "q", status: "processing" as const, targetAgents: ["opus"], createdAt: 1 };
   const messages = [said("q"), reply("一半", 3)];
   const timedOut = withTimeout(withQueue(holding(messages), [entry]), 99);

@@ -1,5 +1,4 @@
 /** The state of a thread on this page, and how it changes with events and responses from the backend. */
-
 import {
   type ChatMessage,
   type QueueEntry,

@@ -23,7 +23,7 @@ test.each([
   expect(composerTextOf(removeToken(state, positionalText(state.doc).indexOf("\ufffc")).doc.content)).toBe(rest);
 });
 
-test("too long a paste loses its own end, never half a character or what stood there", () => {
+test("a paste that is too long is shortened, without half characters or a loss of earlier text", () => {
   const before = stateOf("12345", 2);
   const state = before.apply(replaceSelection(before, "a\r\nb😀c"));
   expect(composerTextOf(cutToLength(state, 9)!.doc.content)).toBe("12a\nb345");
@@ -33,7 +33,7 @@ test("too long a paste loses its own end, never half a character or what stood t
 test.each([
   ["", "甲条条\n乙"],
   ["下一", "下一条条\n甲\n乙"],
-])("messages that return while the person types after %j leave the words whole", (typed, wanted) => {
+])("messages that return to the box while the person types after %j don't divide words", (typed, wanted) => {
   let state = stateOf(typed, typed.length);
   for (const returned of ["甲", "乙"]) {
     state = state.apply(appendLine(state, returned));
@@ -42,7 +42,7 @@ test.each([
   expect(composerTextOf(state.doc.content)).toBe(wanted);
 });
 
-test("a template's blanks say their label until touched, hints nothing; other braces are text", () => {
+test("the blanks of a template show their label until they are edited, hints aren't sent, and other braces are text", () => {
   const text = "写{{周报}}{{hint:篇幅}}，参考{{file:材料}}{{语气}}";
   expect(composerTextOf(stateOf(text).doc.content)).toBe(text);
   const { tr } = stateOf(text, 0, true);
@@ -100,7 +100,7 @@ test("agents are listed once: pinned, the person's experts, the built-in ones, t
   expect(ids("专家团")).toEqual(["t1"]);
 });
 
-test("a list of allowed formats decides alone", () => {
+test("if there is a list of allowed formats, no other rule applies", () => {
   const files = ["a.PDF", "b.mp4", "c.exe", "d.txt"].map((name) => new File([], name));
   const names = (sorted: Record<string, File[]>) => mapValues(sorted, (list) => list.map(({ name }) => name).join());
   expect(names(classifyComposerFiles(files, { excludedFormats: ["TXT"] }))).toMatchObject({

@@ -4,7 +4,7 @@ import { redactSensitiveText } from "../../rich-content/index.ts";
 import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
 
-const LIMIT = 50;
+const MAX_INPUTS = 50;
 const MAX_LENGTH = 120;
 const MIN_TYPED = 3;
 
@@ -17,7 +17,7 @@ const useHistory = storedState(
 export function rememberInput(text: string, threadId: string): void {
   if (!text || text.length > MAX_LENGTH || /\n|\[\[/.test(text) || redactSensitiveText(text) !== text) return;
   useHistory.setState(
-    (earlier) => [{ text, threadId }, ...earlier.filter((other) => other.text !== text)].slice(0, LIMIT),
+    (earlier) => [{ text, threadId }, ...earlier.filter((other) => other.text !== text)].slice(0, MAX_INPUTS),
     true,
   );
 }

@@ -3,7 +3,6 @@
  * out of the editor's view, and a modal one also dims it. If a pop-up covers an editor's slot completely, the view is
  * hidden.
  */
-
 import { create } from "zustand";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended } from "../../../shared/index.ts";

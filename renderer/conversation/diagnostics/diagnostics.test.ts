@@ -20,7 +20,7 @@ test.each([
   expect(redactDiagnosticText(text, 200)).toBe(logged);
 });
 
-test("a key that the limit cuts through is masked all the same", () => {
+test("a key is also masked if the text ends within it", () => {
   expect(redactDiagnosticText("sk-1234567890", 8)).toBe("[REDACTE");
 });
 
@@ -46,7 +46,7 @@ test.each([
   expect(posted).toEqual(sent);
 });
 
-test("a card was seen once it has stayed in view, and tells so once", () => {
+test("a card counts as seen after it has stayed visible, and reports this once", () => {
   vi.useFakeTimers();
   let report = (_: readonly { readonly isIntersecting: boolean }[]) => {};
   const disconnect = vi.fn();

@@ -17,7 +17,7 @@ const surface = (surfaceId: string): SurfaceSnapshot => ({
   pendingClose: null,
 });
 
-test("recovered work comes to the front, but fetches nobody back who has gone elsewhere meanwhile", async () => {
+test("recovered work is shown, unless the person has opened another page meanwhile", async () => {
   let hear: (event: DesktopEvent<"document-recovery">) => void = () => {};
   const subscribe = (type: string, handler: typeof hear) => {
     if (type === "document-recovery") hear = handler;
@@ -45,7 +45,7 @@ test("recovered work comes to the front, but fetches nobody back who has gone el
 
   hear(restore);
   show("waited-for");
-  await expect.poll(usePath.getState).toBe(PATHS.slides);
+  await expect.poll(usePath.getState).toBe(PATHS.ownDocuments);
 
   await goTo(PATHS.home);
   hear(restore);
@@ -56,5 +56,5 @@ test("recovered work comes to the front, but fetches nobody back who has gone el
 
   // A document that opens by itself later is shown again.
   show("waited-for", "late", "double-clicked");
-  await expect.poll(usePath.getState).toBe(PATHS.slides);
+  await expect.poll(usePath.getState).toBe(PATHS.ownDocuments);
 });

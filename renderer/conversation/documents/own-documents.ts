@@ -1,7 +1,6 @@
 /**
  * Documents that belong to no thread: new ones, and files from the person's disk that they or the system have opened.
  */
-
 import { z } from "zod";
 import { create } from "zustand";
 import type { DesktopPayload } from "../../../shared/desktop/index.ts";
@@ -51,8 +50,8 @@ export function showOwnDocument(id: string | undefined): void {
 
 /** Leads to the document that was shown last, and from there to the overview of all documents. */
 export function goToDocuments(): void {
-  if (usePath.getState() === PATHS.slides) showOwnDocument(undefined);
-  else navigateTo(PATHS.slides);
+  if (usePath.getState() === PATHS.ownDocuments) showOwnDocument(undefined);
+  else navigateTo(PATHS.ownDocuments);
 }
 
 interface Recovery {
@@ -99,7 +98,7 @@ export async function recoverWithoutThread(path: string): Promise<void> {
 function announceRecovered({ surfaceId, title }: SurfaceSnapshot): void {
   const run = () => {
     showOwnDocument(surfaceId);
-    navigateTo(PATHS.slides);
+    navigateTo(PATHS.ownDocuments);
   };
   toast(t.recovered({ name: title }), { tone: "success", action: { label: t.view(), run } });
 }
@@ -147,14 +146,14 @@ function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
   if (!wasReloaded) showOwnDocument(added.surfaceId);
   // Right after a reload all documents are new to the page, but not to the person.
   const isElsewhere = !before && usePath.getState() !== PATHS.home;
-  if (!isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
+  if (!isElsewhere && usePath.getState() !== PATHS.ownDocuments) navigateTo(PATHS.ownDocuments);
 }
 
 /** Shows a document whose file the person has tried to open again. */
 function showAgain({ threadOf, isOpening }: DocumentEditors, event: SurfaceControlEvent): void {
   if (event.kind !== "opened-again" || isOpening() || threadOf(event.surface.surfaceId)) return;
   showOwnDocument(event.surface.surfaceId);
-  navigateTo(PATHS.slides);
+  navigateTo(PATHS.ownDocuments);
 }
 
 /** Closes a document. If it has no editor any more, only its tab is removed. */

@@ -23,7 +23,7 @@ test.each([
   expect(parseContextBudget(texts)).toEqual(budget);
 });
 
-test("an entry of the market is completed, and only one without an id is left out", () => {
+test("missing fields of a market entry get defaults, and only entries without an id are left out", () => {
   const entries = [
     {
       expertId: "tax-expert",

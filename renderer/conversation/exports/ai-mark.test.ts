@@ -3,7 +3,7 @@ import { readAiMark } from "./ai-mark.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("nothing is exported without the mark because nobody could say whether it is wanted", async () => {
+test("nothing is exported if it is unknown whether exports need a watermark", async () => {
   vi.stubGlobal("fetch", async () => Response.json({ waterMarkSwitch: true }));
   expect(await readAiMark()).toBe("内容由 AI 生成");
   vi.stubGlobal("fetch", async () => Response.json({ code: "INTERNAL", error: "出错了" }, { status: 500 }));

@@ -36,7 +36,7 @@ test("a file that is delivered twice has one card, and two that differ in case h
   ]);
 });
 
-test("pages make one deck, until a presentation beside them takes its place", () => {
+test("pages are shown as one deck, unless there is a presentation beside them", () => {
   const others = [wrote("Error: output/季报/pages/page-3.html"), wrote("Wrote x/pages/page-4.html.", "read_file")];
   const pages = [page(2), page(1), ...others, sent("/p/output/季报/pages/page-1.html", "/p/说明.md")];
   const first = replyOf(page(10), ...pages);
@@ -51,7 +51,7 @@ test("pages make one deck, until a presentation beside them takes its place", ()
   expect(finished.map(({ name }) => name)).toEqual(["说明.md", "终稿.pptx"]);
 });
 
-test("the delivery to open is the first file of the newest, and a deck's further pages are none", () => {
+test("the first file of the latest delivery is opened, and further pages of a deck don't count as new", () => {
   expect(latestFileDelivery([replyOf(sent("/p/a")), replyOf(sent("/p/b", "/p/c"))], "/p")?.path).toBe("/p/b");
   expect(latestFileDelivery([{ ...replyOf(sent("/p/a")), type: "user" }], "/p")).toBeUndefined();
   const unasked = replyOf({ type: "send_file_ready", paths: ["/p/c"], metadata: { isQuiet: true } });
@@ -61,7 +61,7 @@ test("the delivery to open is the first file of the newest, and a deck's further
   expect(latestFileDelivery([replyOf(page(1), page(2), page(1))], "/p")).toEqual(begun);
 });
 
-test("a song takes a picture that is named as its cover, and its lyrics, from its own folder", () => {
+test("the cover and the lyrics of a song are found in its folder by their names", () => {
   const paths = ["/p/other.png", "/q/song.lrc", "/p/song.mp3", "/p/song-cover.png", "/p/words.lrc"];
   const { companions, absorbed } = pairAudioCompanions(paths.map((path) => fileEntry(path, 0)));
   expect(companions.get("/p/song.mp3")).toEqual({ coverPath: "/p/song-cover.png", lyricsPath: "/p/words.lrc" });

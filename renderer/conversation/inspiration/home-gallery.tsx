@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect, useState } from "react";
 import type { HomeCasesProps } from "./home-cases.tsx";
 import styles from "./home-gallery.module.css";
 
-const LONGEST_WAIT_MS = 1000;
+const MAX_WAIT_MS = 1000;
 
 const HomeCases = lazy(async () => ({ default: (await import("./home-cases.tsx")).HomeCases }));
 
@@ -13,7 +13,7 @@ const HomeCases = lazy(async () => ({ default: (await import("./home-cases.tsx")
 export function HomeGallery(props: HomeCasesProps) {
   const [isTime, setTime] = useState(false);
   useEffect(() => {
-    const waiting = requestIdleCallback(() => setTime(true), { timeout: LONGEST_WAIT_MS });
+    const waiting = requestIdleCallback(() => setTime(true), { timeout: MAX_WAIT_MS });
     return () => cancelIdleCallback(waiting);
   }, []);
   return (

@@ -27,7 +27,7 @@ const questions: QuestionRequest = {
 const pendingIds = () => useInteractions.getState().pending.map(({ requestId }) => requestId);
 const unreadable = () => Promise.reject(new Error("down"));
 
-test("the countdown runs from its record's arrival whatever the backend's clock says, and no older record counts", () => {
+test("the countdown begins with the arrival of its record, whatever the backend's clock is, and older records are ignored", () => {
   const secondsAfter = (ms: number) => {
     const request = findInteraction("q");
     return request?.kind === "ask-user-question" ? interactionCountdown(request, request.receivedAt + ms) : NaN;
@@ -40,7 +40,7 @@ test("the countdown runs from its record's arrival whatever the backend's clock 
   expect(secondsAfter(0)).toBeUndefined();
 });
 
-test("lists that news has overtaken are read again, and one that can't be read leaves its requests", async () => {
+test("a list is read again if events have arrived meanwhile, and a list that can't be read doesn't remove requests", async () => {
   upsertQuestion(questions);
   const reads = [
     { meanwhile: () => resolve("answered"), pending: [leave("answered"), leave("missed")] },
@@ -56,7 +56,7 @@ test("lists that news has overtaken are read again, and one that can't be read l
   expect(pendingIds()).toEqual(["q", "missed", "new"]);
 });
 
-test("an earlier read gives way to a later one", async () => {
+test("the result of an earlier read is ignored after a later one", async () => {
   const slow = deferred<{ pending: AuthorizationRequest[] }>();
   const earlier = fetchPendingInteractions({ authorizations: () => slow.promise, questions: unreadable }, () => true);
   await fetchPendingInteractions({ authorizations: unreadable, questions: unreadable }, () => true);
@@ -65,7 +65,7 @@ test("an earlier read gives way to a later one", async () => {
   expect(pendingIds()).toEqual([]);
 });
 
-test("one answer replaces another, several add up, and what is left open is not sent", () => {
+test("a single choice replaces the previous one, multiple choices are collected, and open questions aren't sent", () => {
   const one: Question = { header: "", question: "一", options: [{ label: "甲" }, { label: "乙" }, { label: "丙" }] };
   const many = { ...one, question: "多", multi_select: true };
   const picking = (question: Question, places: number[], typed = "") =>

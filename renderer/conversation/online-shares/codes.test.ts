@@ -10,7 +10,7 @@ const { signal } = new AbortController();
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("the squares, painted in their order, are the code", () => {
+test("the painted squares form the pattern of the code", () => {
   const text = "https://example.com/s/季度汇报";
   const { data } = encode(text, { ecc: "H", border: 0 });
   const painted = data.map((row) => row.map(() => false));
@@ -22,7 +22,7 @@ test("the squares, painted in their order, are the code", () => {
   expect(painted).toEqual(data);
 });
 
-test("an overlay's address can't leave its attribute", () => {
+test("the address of an overlay is escaped in its attribute", () => {
   expect(buildShareQrSvg("a", '"/><script>')).toContain('href="&#34;/>&#60;script>"');
 });
 

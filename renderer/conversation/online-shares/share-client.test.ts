@@ -30,7 +30,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("what is online at once is not asked about", async () => {
+test("a share that is online immediately needs no further requests", async () => {
   answer({ status: 201, json: { ...CREATED, status: "online" } });
   expect(await share()).toEqual({ success: true, shareId: ID, shareUrl: CREATED.share_url, content: "页" });
   const [path, { method, body }] = network.mock.lastCall ?? ["", {}];
@@ -41,7 +41,7 @@ test("what is online at once is not asked about", async () => {
   ]);
 });
 
-test("a share without a state is asked about without a pause, and one in review after each pause", async () => {
+test("the state of a share is requested immediately if it is missing, and after each pause during a review", async () => {
   answer({ status: 201, json: CREATED });
   answer({ json: { status: "pending_upload" } });
   answer({ json: { status: "online" } });
@@ -80,7 +80,7 @@ test.each<[string, readonly Answer[], object]>([
   await expect(share()).rejects.toMatchObject(failure);
 });
 
-test("another account hears nothing of a share, and an aborted one is not spoken of", async () => {
+test("a share isn't reported to another account, or after it was aborted", async () => {
   answer({ status: 201, json: CREATED });
   network.mockImplementationOnce(async () => {
     useIdentity.setState({ userId: "bob" });

@@ -20,7 +20,7 @@ function list(...data: object[]) {
   return { network, page: listShares({ kind: "chat", limit: 20, offset: 40 }, signal) };
 }
 
-test("a page names what is shared, leaves out what was deleted, and counts both", async () => {
+test("a page of shares leaves out deleted ones, but counts them", async () => {
   const { network, page } = list(RECORD, { ...RECORD, share_id: "s2", status: "deleted", created_at: "?" });
   expect(await page).toMatchObject({
     items: [{ shareId: "s1", name: "季度汇报", sharedAt: Date.UTC(2026, 2, 5, 8), revokedAt: null }],
@@ -30,7 +30,7 @@ test("a page names what is shared, leaves out what was deleted, and counts both"
 });
 
 test.each([{ share_id: "" }, { type: "video" }, { status: "frozen" }, { revoked_at: 0 }])(
-  "a record with %j spoils its page",
+  "a page with a record with %j is invalid",
   (change) => expect(list(RECORD, { ...RECORD, ...change }).page).rejects.toThrow("分享列表数据无效"),
 );
 

@@ -15,7 +15,7 @@ const state = (...messages: Partial<ChatMessage>[]): ThreadState => ({
   messages: messages as ChatMessage[],
 });
 
-test("the pet keeps to one request until it is answered, and never comes back to a dismissed one", () => {
+test("the pet shows one request until it is answered, and a dismissed one never again", () => {
   const choice = createPetInteractionChoice();
   const chosen = (...ids: string[]) => choice.choose(ids.map(asked))?.requestId;
   expect(chosen("b", "c")).toBe("b");

@@ -29,7 +29,7 @@ function taskOf(trigger: ScheduleTrigger, change: Partial<ScheduleTaskRecord> = 
   });
 }
 
-test("a record without words, thread or switch still says what it is", () => {
+test("a task without texts, a thread or a switch gets defaults", () => {
   const bare = taskOf({ type: "interval", ms: 5_400_000, endAt: NOW }, { display: {}, triggerState: "thread-deleted" });
   expect(bare).toMatchObject({
     taskName: "a",
@@ -45,7 +45,7 @@ test("a record without words, thread or switch still says what it is", () => {
   });
 });
 
-test("a task that is to begin a thread of its own doesn't go back to that of its last run when it is changed", () => {
+test("a task that creates its own thread doesn't use the thread of its last run after a change", () => {
   const moved = taskOf(cron("0 9 * * *"), {
     lastRun: { id: "r1", subject_key: "thread:t1", started_at: NOW, outcome: "completed" },
   });
@@ -53,7 +53,7 @@ test("a task that is to begin a thread of its own doesn't go back to that of its
   expect(getTaskEditability(moved).draft?.sessionId).toBeNull();
 });
 
-test("the form opens with what it can show, and says no to the rest", () => {
+test("the form opens with the fields that it supports, and refuses tasks with others", () => {
   const task = taskOf(cron("30 8 * * 1,3", "Asia/Tokyo"), { deliveryThreadId: "t1" });
   const { draft } = getTaskEditability(task, "Asia/Tokyo");
   expect(draft && settingsOf(draft)).toMatchObject({
@@ -65,7 +65,7 @@ test("the form opens with what it can show, and says no to the rest", () => {
     expect(other).toMatchObject({ editable: false, draft: null, reason: expect.stringContaining("对话") });
 });
 
-test("the next to run stands first, and what is over last", () => {
+test("tasks are sorted by their next run, and ended ones come last", () => {
   const tasks = [
     taskOf(cron("0 9 * * *"), { id: "over", triggerState: "ended" }),
     taskOf(cron("0 9 * * *"), { id: "off", effectiveEnabled: false }),
@@ -75,7 +75,7 @@ test("the next to run stands first, and what is over last", () => {
   expect(inCardOrder(tasks, NOW).map(({ taskId }) => taskId)).toEqual(["soon", "tomorrow", "off", "over"]);
 });
 
-test("the calendar tells what has happened, and what is planned", () => {
+test("the calendar shows past runs and planned ones", () => {
   const dates = [13, 14, 15, 16].map((day) => new Date(2026, 3, day, 12));
   const shown = (task: ReturnType<typeof taskOf>, runs: readonly [time: string, outcome: ScheduleOutcome][] = []) =>
     calendarDays(
@@ -133,7 +133,7 @@ test("the calendar tells what has happened, and what is planned", () => {
   expect(shown(once)).toEqual([undefined, undefined, undefined, ["07:30", "pending", undefined, undefined]]);
 });
 
-test("a month is six weeks from a Sunday on, and its past can't be chosen", () => {
+test("a month is shown as six weeks that begin on Sunday, and past days can't be chosen", () => {
   vi.useFakeTimers({ toFake: ["Date"], now: NOW });
   const cells = buildMonthGrid(new Date(2026, 4, 31), "2026-05-01");
   vi.useRealTimers();
@@ -148,7 +148,7 @@ test("a month is six weeks from a Sunday on, and its past can't be chosen", () =
   vi.useRealTimers();
 });
 
-test("what opens at a field goes up only for more room, and is never too low to use", () => {
+test("a list opens above its field only if there is more room, and has a minimum height", () => {
   const heights = { minimumPanelHeight: 200, reservedHeight: 50, minScrollableHeight: 170 };
   const place = (top: number) => placeDropdown({ top, bottom: top + 32 }, 600, heights);
   expect(place(100)).toEqual({ placement: "bottom", panelMaxHeight: 444, scrollableMaxHeight: 394 });

@@ -116,7 +116,7 @@ export function settingsOf(draft: TaskDraft): ScheduleSettings {
   return { taskName, prompt, enabled, sessionId, trigger: frequencyToTrigger(draft) };
 }
 
-export type Editability =
+type Editability =
   | { readonly editable: true; readonly reason: null; readonly draft: TaskDraft }
   | { readonly editable: false; readonly reason: string; readonly draft: null };
 

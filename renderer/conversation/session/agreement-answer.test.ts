@@ -16,7 +16,7 @@ test.each<[answer: unknown, records: unknown[], accepted: boolean | undefined]>(
   [{ data: {}, agreement: own }, [], true],
   [[], [], undefined],
   ["yes", [], undefined],
-])("of %j, the agreements and whether they are accepted", (answer, records, accepted) => {
+])("the agreements of %j, and whether they are accepted", (answer, records, accepted) => {
   expect(readAgreementRecords(answer)).toEqual(records);
   expect(readAgreementAccepted(answer)).toBe(accepted);
 });

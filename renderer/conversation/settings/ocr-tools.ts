@@ -8,8 +8,8 @@ export const OCR_TOOLS = [
   { id: "smart-document-recognizer", title: t.smartDocument, description: t.smartDocumentDetails },
 ] as const;
 
-export type OcrToolId = (typeof OCR_TOOLS)[number]["id"];
-export type OcrSelection = Readonly<Record<OcrToolId, boolean>>;
+type OcrToolId = (typeof OCR_TOOLS)[number]["id"];
+type OcrSelection = Readonly<Record<OcrToolId, boolean>>;
 
 export const NO_OCR_TOOLS: OcrSelection = { "general-text": false, "smart-document-recognizer": false };
 

@@ -63,7 +63,7 @@ function slowSetting() {
   return { ...setting, reads, writes, shown, writeOf };
 }
 
-test("a choice shows at once, and gives way to what its keeper has", async () => {
+test("a choice is shown immediately, and then the stored value", async () => {
   const { load, change, reads, shown, writeOf } = slowSetting();
   const [failed, loaded] = [load(), load()];
   reads[0]?.reject(new Error("offline"));
@@ -84,7 +84,7 @@ test("a choice shows at once, and gives way to what its keeper has", async () =>
   expect(shown()).toEqual([1]);
 });
 
-test("of choices in quick succession the last one is kept, whatever becomes of those before it", async () => {
+test("after several quick choices, the last one is stored, even if earlier ones fail", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   const { change, writes, shown, writeOf } = slowSetting();
@@ -110,7 +110,7 @@ test("of choices in quick succession the last one is kept, whatever becomes of t
   expect(shown()).toEqual([4]);
 });
 
-test("a refused policy is thrown with what the backend says of it", async () => {
+test("a refused policy throws an error with the backend's message", async () => {
   answer(200, { success: true });
   await saveSelfEvolutionPolicy("off");
   answer(200, {});
@@ -121,7 +121,7 @@ test("a refused policy is thrown with what the backend says of it", async () => 
   expect(error).toMatchObject({ message: "策略已锁定", details: ["admin"] });
 });
 
-test("times are written in full, and what is none as two dashes", () => {
+test("times are written in full, and invalid ones as two dashes", () => {
   expect(formatDateTime(new Date(2026, 0, 5, 9, 3, 7).getTime())).toBe("2026-01-05 09:03:07");
   expect(["2026-01-05", Number.NaN, Infinity, 8.64e15 + 1].map(formatDateTime)).toEqual(["--", "--", "--", "--"]);
 });

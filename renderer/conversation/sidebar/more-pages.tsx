@@ -20,7 +20,7 @@ const PAGES: readonly (Omit<Command<unknown>, "run"> & { readonly path: string }
     id: "go.cloudDocuments",
     label: t.cloudDocuments,
     icon: "cloud",
-    path: PATHS.documents,
+    path: PATHS.cloudDocuments,
     hidden: () => !offers("cloudDocuments"),
   },
 ];

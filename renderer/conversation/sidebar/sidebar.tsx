@@ -126,7 +126,9 @@ export function Sidebar() {
           </div>
           <div className={styles.items}>
             <MenuItem to={PATHS.home} icon="newChat" label={t.newThread()} keys={NEW_THREAD_KEYS} run={startThread} />
-            {editsDocuments() && <MenuItem to={PATHS.slides} icon="file" label={t.documents()} run={goToDocuments} />}
+            {editsDocuments() && (
+              <MenuItem to={PATHS.ownDocuments} icon="file" label={t.documents()} run={goToDocuments} />
+            )}
             <MenuItem to={PATHS.inspiration} icon="idea" label={t.inspiration()} />
             <MenuItem to={PATHS.schedule} icon="calendar" label={t.schedule()} />
             <MorePages />

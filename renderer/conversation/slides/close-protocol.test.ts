@@ -7,7 +7,7 @@ afterEach(() => void vi.unstubAllGlobals());
 const surface = { surfaceId: "s", surfaceEpoch: 1 };
 const DIRTY = { kind: "decision-required" } as const;
 
-test("a close whose outcome nobody can learn is told, and then gives the window back", async () => {
+test("if the result of a close is unknown, this is shown, and then the window can be used again", async () => {
   const failure = { decision: "save", stage: "persist", outcome: "unknown", code: "PERSISTENCE_COMMIT_UNCERTAIN" };
   const unknown = { kind: "close-failed", failure: { ...failure, retryable: false, canReturnToEditor: false } };
   const pending = { ...surface, lifecycle: "close-pending", pendingClose: DIRTY };

@@ -9,14 +9,14 @@ type ShownBlocks = NonNullable<Send["displayContentBlocks"]>;
 /** The margin around the selected elements in the picture. It shows their position on the slide. */
 const MARGIN_PX = 12;
 /** The time limit for the picture. It may be delayed if the editor is drawing something for agents. */
-const LONGEST_MS = 2000;
+const MAX_WAIT_MS = 2000;
 
 /**
  * Returns a picture of the selected elements for a message about them. There are no blocks if it isn't finished in
  * time.
  */
 export function selectionBlocks(surface: SurfaceHandle): Promise<ShownBlocks> {
-  return withDeadline(pictureOf(surface), LONGEST_MS, () => []).catch(() => []);
+  return withDeadline(pictureOf(surface), MAX_WAIT_MS, () => []).catch(() => []);
 }
 
 async function pictureOf(surface: SurfaceHandle): Promise<ShownBlocks> {

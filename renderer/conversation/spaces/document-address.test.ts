@@ -25,6 +25,6 @@ test.each([
   expect(isCloudDocument(link)).toBe(false);
 });
 
-test("what is handed on has no ticket", () => {
+test("addresses are passed on without the ticket", () => {
   expect(withoutTicket("https://docs.example.com/d/7?ticket=t1&page=2")).toBe("https://docs.example.com/d/7?page=2");
 });

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { deferred } from "../../../shared/index.ts";
 import { startDictation, stopDictation } from "./dictation.ts";
 
-test("the microphone listens once, however often it was switched while the system asked, and to its own draft", async () => {
+test("the microphone only starts once, even if it was switched several times during the system's question, and writes into its own draft", async () => {
   const permission = deferred();
   const calls: [string, unknown][] = [];
   vi.stubGlobal("quorvelDesktop", {

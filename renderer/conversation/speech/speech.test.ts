@@ -20,7 +20,7 @@ async function heard(...pieces: string[]) {
   return events;
 }
 
-test("sounds are read from the stream however it is cut", async () => {
+test("sounds are read from the stream, wherever it is divided", async () => {
   const chunk = { type: "chunk", audioBase64: "AAAA", format: "mp3" };
   const frame = `event: sound\ndata: ${JSON.stringify(chunk)}\n\n`;
   expect(await heard(": hello\n\n", frame.slice(0, 30), `${frame.slice(30)}data: {"type":"done"}\n\n${frame}`)).toEqual(
@@ -50,7 +50,7 @@ const x = 1;
 \`\`\`
 到此为止！`;
 
-test("a reply is read without the signs that shape it", () => {
+test("a reply is read aloud without its Markdown signs", () => {
   expect(spokenSentences(REPLY, true).map((sentence) => sentence.trim())).toEqual([
     "结论",
     "收入增长 12%，见报表。",
@@ -64,7 +64,7 @@ test("a reply is read without the signs that shape it", () => {
   ]);
 });
 
-test("while a reply is written, what was given to the voice stays as it was", () => {
+test("while a reply is written, the text for the voice only gets longer", () => {
   const final = spokenSentences(REPLY, true);
   for (let end = 0; end <= REPLY.length; end++) {
     const sofar = spokenSentences(REPLY.slice(0, end), false);
@@ -83,7 +83,7 @@ const reply = (id: string, invocationId: string, ...sounds: string[]): ChatMessa
   extra: { stream: { invocationId, seq: 0 } },
 });
 
-test("the next sound is one that was not heard, neither by itself nor with a reply that was read live", () => {
+test("the next sound is the first one that wasn't played yet, also if the reply was read while it was written", () => {
   const messages = [reply("m1", "live", "a.mp3"), reply("m2", "i2", "b.mp3", "c.mp3")];
   markLiveStreamed("live");
   const next = findNextUnplayedAudio(messages);

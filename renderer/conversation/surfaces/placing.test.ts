@@ -3,7 +3,7 @@ import { deferred } from "../../../shared/index.ts";
 import type { SurfaceClient } from "./client.ts";
 import { inOrder, placerOf } from "./placing.ts";
 
-test("a surface that gets another epoch while its place is on the way is placed under that", async () => {
+test("if a surface gets another epoch while it is placed, it is placed again with the new one", async () => {
   vi.stubGlobal("devicePixelRatio", 1);
   const sent: unknown[] = [];
   const control = async (request: object) => {

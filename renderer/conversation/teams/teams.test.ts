@@ -96,7 +96,7 @@ test("what a member did for a task reads like any agent's reply", () => {
   ]);
 });
 
-test("only what has changed in a run is a new object", () => {
+test("unchanged parts of a run keep their objects", () => {
   const reply = replyTo(BEGUN);
   const before = teamRunsOf([QUESTION, reply]);
   // The backend's stored copy is equal, but consists of other objects.
@@ -124,7 +124,7 @@ test.each([
   expect(works.map((message) => message?.extra?.stream?.userStopped)).toEqual([true, true]);
 });
 
-test("a failure shows with the task that it ended", () => {
+test("a failure is shown at its task", () => {
   const failed = { taskId: "b", assignee: "乙", status: "failed", failed: true, errorMessage: "没有这个模型" } as const;
   for (const events of [BEGUN, BEGUN.slice(0, 2)]) {
     const run = runOf(replyTo([...events, board(failed)]));
@@ -135,7 +135,7 @@ test("a failure shows with the task that it ended", () => {
   }
 });
 
-test("what the person has deleted is gone, and its author with the last of it", () => {
+test("deleted messages aren't shown, and their author only if there are others", () => {
   const reply = ["shown-b", "对手有两家"].reduce(withoutTeamMessage, replyTo(BEGUN));
   const run = runOf(reply);
   expect(visibleMembers(run).map(({ profile }) => profile.displayName)).toEqual(["甲"]);

@@ -44,7 +44,7 @@ function offerUndo(message: string, ids: readonly string[], undo: () => unknown)
   });
 }
 
-export async function renameThread(thread: Thread): Promise<void> {
+async function renameThread(thread: Thread): Promise<void> {
   const before = threadTitle(thread);
   const title = await showDialog<string | undefined>((close) => <RenameDialog title={before} close={close} />);
   if (title && title !== before) await changeAll([thread.id], { title });

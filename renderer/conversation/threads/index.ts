@@ -1,5 +1,5 @@
 /** The list of threads, and the actions on them. */
-export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
+export { archiveThreads, deleteThreads, purgeThreads, restoreThread, threadMenu } from "./actions.tsx";
 export { followThreads } from "./follow.ts";
 export { NO_FINDING, seekNext, useFinding, useSoughtHere } from "./search.ts";
 export { ArchiveScreen, TrashScreen } from "./shelf-screens.tsx";

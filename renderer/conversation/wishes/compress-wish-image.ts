@@ -3,8 +3,8 @@ import { MIB } from "../../../shared/index.ts";
 
 const TARGET_BYTES = 1 * MIB;
 const MAX_BYTES = 50 * MIB;
-const LARGEST_SIDE = 8192;
-const SMALLEST_SIDE = 480;
+const MAX_SIDE = 8192;
+const MIN_SIDE = 480;
 const SHRINKING = 0.75;
 /** Unlike JPEG, this format keeps transparency. */
 const FORMAT = "image/webp";
@@ -28,7 +28,7 @@ export async function compressWishImage(file: File, target = TARGET_BYTES): Prom
 
 async function shrink(file: File, picture: ImageBitmap, target: number): Promise<File> {
   let { width, height } = picture;
-  if (Math.max(width, height) > LARGEST_SIDE) {
+  if (Math.max(width, height) > MAX_SIDE) {
     console.warn(`[imageCompressor] 图片尺寸过大(${width}×${height})，跳过压缩`);
     return file;
   }
@@ -46,7 +46,7 @@ async function shrink(file: File, picture: ImageBitmap, target: number): Promise
     return blob && new File([blob], file.name, { type: blob.type, lastModified: file.lastModified });
   };
   try {
-    while (Math.min(width, height) >= SMALLEST_SIDE) {
+    while (Math.min(width, height) >= MIN_SIDE) {
       draw();
       for (const quality of QUALITIES) {
         const smaller = await encode(quality);

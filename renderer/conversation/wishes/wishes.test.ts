@@ -50,7 +50,7 @@ test("a wish as the service leaves it", () => {
 
 const form: WishFormState = { title: " 甘特图 ", type: "feature", description: " 给项目经理 ", pictures: [] };
 
-test("every field that is wrong says so at once", () => {
+test("all invalid fields show their errors at the same time", () => {
   expect(problemsOf({ title: "  ", type: undefined, description: "\n", pictures: [] })).toEqual({
     title: "请输入标题",
     type: "请选择类型",
@@ -79,7 +79,7 @@ test("a changed wish keeps the pictures that are left, and new ones travel as fi
   expect(sent.getAll("images[]")).toMatchObject([{ name: "a.png" }, { name: "b.png" }]);
 });
 
-test("what the service leaves out of its answers is as it was asked for", async () => {
+test("fields that are missing in the service's answers are taken from the request", async () => {
   answer({});
   const rejected = await updateWishStatus("w", { status: "rejected", rejectReason: "已有同类功能" });
   expect(rejected).toMatchObject({ status: "rejected", rejectReason: "已有同类功能" });
@@ -98,7 +98,7 @@ test("choosing the status that a wish has sends nothing", async () => {
   expect(network).not.toHaveBeenCalled();
 });
 
-test("a picture shrinks until it fits, and is left alone where that can't be", async () => {
+test("a picture is reduced until it is small enough, and stays unchanged if that isn't possible", async () => {
   const photo = new File([new Uint8Array(3 * MIB)], "现场.jpg", { lastModified: 5 });
   const picture = { width: 4000, height: 1000, close: vi.fn() };
   const open = vi.fn(async () => picture);

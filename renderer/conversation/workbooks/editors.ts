@@ -2,7 +2,6 @@
  * Opens a thread's workbooks in editors. The page sends the path only to the backend, and passes the backend's
  * attestation on to the main process.
  */
-
 import { z } from "zod";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { ended, errorCode, isWorkbookPath } from "../../../shared/index.ts";

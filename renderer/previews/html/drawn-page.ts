@@ -1,5 +1,4 @@
 /** Describes the boxes, texts and pictures of an HTML page, from which a slide is made. */
-
 import type { LocalFile } from "../../../shared/conversation/index.ts";
 import { askPage } from "../../rich-content/index.ts";
 import type { CallBackend } from "../host.ts";

@@ -69,7 +69,7 @@ test.each([
   expect((await inline(css, files)).text).toBe(expected);
 });
 
-test("many pictures cost few requests, and none is read twice", async () => {
+test("many pictures are read with few requests, and each only once", async () => {
   const css = Array.from({ length: 300 }, (_, index) => `url(${index % 150}.png)`).join();
   expect((await inline(css, {})).requests.map(({ length }) => length)).toEqual([200, 100]);
 });

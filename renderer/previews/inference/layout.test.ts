@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { layoutInferenceGraph } from "./layout.ts";
 
-test("steps lie below what they follow from, and labels of parallel edges are spread", () => {
+test("each step is below those that it follows from, and the labels of parallel edges don't overlap", () => {
   const blank = { type: "intermediate_node", url: "", source: "", title: "" } as const;
   const { nodes, edges } = layoutInferenceGraph({
     inferenceId: "1",

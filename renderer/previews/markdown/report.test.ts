@@ -64,7 +64,7 @@ test.each([
   );
 });
 
-test("every slot is drawn as a span, in lists of every shape, and nothing else changes", () => {
+test("each slot is rendered as a span, also in all kinds of lists, and the rest is unchanged", () => {
   const source =
     "甲\n乙 *丙* 丁[[1]](u)`码`戊  \n己\n\n- [x] 完成\n  - 内 **粗**\n  - $x$ 式\n\n1. 松\n\n   二段\n\n   ```\n   码\n   ```\n\n   三段\n\n| 表 |\n| - |";
   const { tree, map } = prepared(source);
@@ -77,7 +77,7 @@ test("every slot is drawn as a span, in lists of every shape, and nothing else c
 test.each([
   ["paragraph", ["😀", "乙*"]],
   ["heading", []],
-])("a highlight for a %s marks %j of a paragraph", (unit_type, marks) => {
+])("a highlight for a %s covers %j of a paragraph", (unit_type, marks) => {
   const { source, startByte, endByte } = selected("甲⟦😀**乙\\*丙⟧**丁");
   const { tree } = prepared(source, [{ start_byte: startByte - 1, end_byte: endByte - 1, unit_type }]);
   expect(elements(tree, "mark").map(textOf)).toEqual(marks);
@@ -107,7 +107,7 @@ test("links become citations by number, address and occurrence", () => {
   ]);
 });
 
-test("an inference takes the punctuation after it", () => {
+test("the mark of an inference includes the punctuation after it", () => {
   for (const { tree } of [prepareReport, prepared].map((prepare) =>
     prepare("[会涨](#inference:1)，所以[会跌](#inference:2)吗"),
   )) {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { readId3Lyrics } from "./id3.ts";
 import { currentLineIndex, parseLrc, parseLyrics } from "./lyrics.ts";
 
-test("an LRC line counts once for each of its times", () => {
+test("a line of LRC is repeated for each of its times", () => {
   const lyrics = parseLrc("[ti:题]\r\n[01:02.25][00:12.5] 副歌 [00:01]\n[00:30]\n无时\n[00:20.05]主歌");
   expect(lyrics?.lines.map(({ time, text }) => `${time} ${text}`)).toEqual([
     "12.5 副歌 [00:01]",

@@ -45,6 +45,6 @@ test.each<[what: string, markup: string, left: string]>([
     `<style>@import "x.css";.a{background:url(https://a.example/x.png)}.b{background:url("${PIXEL}")}</style>`,
     `;.a{background:}.b{background:url("${PIXEL}")}`,
   ],
-])("of %s only what is harmless is left", async (_, markup, left) => {
+])("only harmless parts of %s are kept", async (_, markup, left) => {
   expect(await page.evaluate(cleaned, markup)).toBe(left);
 });

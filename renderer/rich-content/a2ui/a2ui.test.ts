@@ -64,7 +64,7 @@ test("a template repeats for each element, and its paths start there", () => {
   expect(texts.at(-1)?.id).toBe("/label:1");
 });
 
-test("components that name themselves, or each other twice over, make a bounded tree", () => {
+test("components that contain themselves or each other lead to a limited tree", () => {
   const doubling = Array.from({ length: 40 }, (_, level) => [
     `n${level}`,
     column(`n${level + 1}`, `n${level + 1}`, "root"),
@@ -74,7 +74,7 @@ test("components that name themselves, or each other twice over, make a bounded 
   ).toBeLessThanOrEqual(5000);
 });
 
-test("a press sends what the person sees: defaults until they are changed, also to nothing", () => {
+test("a button sends the shown values: the defaults until they are changed or cleared", () => {
   const context = [
     { key: "name", value: { path: "form/name" } },
     { key: "form", value: { path: "/form" } },
@@ -108,7 +108,7 @@ test("a press sends what the person sees: defaults until they are changed, also 
   expect(press()?.context).toMatchObject({ name: "", form: { name: "", tags: [] } });
 });
 
-test("a press waits for the fields that it sends, and only for those", () => {
+test("a button is disabled until the fields that it sends are valid, but not because of others", () => {
   const press = (path: string) => ({ action: { name: "a", context: [{ key: "k", value: { path } }] } });
   const field = (path: string, text: string) => ({ text: { path, literalString: text }, validationRegexp: "^\\d+$" });
   const surface = surfaceOf({

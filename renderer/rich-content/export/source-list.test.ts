@@ -6,7 +6,7 @@ import { sourceList } from "./source-list.ts";
 const listOf = (markdown: string, titles?: ReadonlyMap<string, string>) =>
   sourceList(CHAT_DIALECT.toHtmlTree(CHAT_DIALECT.parse(markdown)), titles).map(textOf);
 
-test("a text on paper ends with the sources that it marks, each once, unless it lists them itself", () => {
+test("a printed text ends with a list of its cited sources, unless it has one", () => {
   const report =
     "涨了[[2]](https://b.example/%E5%B9%B4%E6%8A%A5)，又跌了[[1]](../input/a.pdf)[[2]](https://b.example/%E5%B9%B4%E6%8A%A5)[[3]](../input/总结.docx)。";
   const titles = new Map([

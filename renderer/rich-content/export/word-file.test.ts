@@ -34,7 +34,7 @@ test("lists nest, each numbered list begins anew, and an item's later paragraphs
   expect(part("word/numbering.xml")).toContain('<w:start w:val="5"/>');
 });
 
-test("text survives that XML or Word would choke on, and only web addresses become links", async () => {
+test("characters that XML or Word don't allow are removed, and only web addresses become links", async () => {
   const part = await wordPartsOf("a < b & \u0007c [站](https://example.com/?a=1&b=2) [本地](file:///etc/passwd)");
   expect(part("word/document.xml")).toContain("a &lt; b &amp; c ");
   const links = part("word/_rels/document.xml.rels").match(/Target="[^"]*" TargetMode="External"/g);
@@ -67,7 +67,7 @@ test.each([
   ["\\begin{matrix}a&b\\end{matrix}", "<m:m><m:mr><m:e><m:r><m:t>a</m:t></m:r></m:e><m:e>"],
   ["\\boxed{a}", "\\boxed{a}</w:t>"],
   ["\\frac{a", "\\frac{a</w:t>"],
-])("the formula %s is one of Word's own, or spelled out", async (tex, xml) => {
+])("the formula %s is converted to one of Word, or written as text", async (tex, xml) => {
   const part = await wordPartsOf(`甲 $$${tex}$$ 乙`);
   expect(part("word/document.xml")).toContain(xml);
 });

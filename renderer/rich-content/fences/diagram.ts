@@ -13,8 +13,18 @@ const COLORS = {
  * timelines.
  */
 const PARTS = [
-  ...["#7fb0f5", "#8ed1b2", "#f5c27a", "#ef9f9f", "#b7a5ec", "#82cfe0"],
-  ...["#d9c56b", "#e5a3cf", "#a9b8cc", "#a3cf7f", "#f0ab84", "#93a6ee"],
+  "#7fb0f5",
+  "#8ed1b2",
+  "#f5c27a",
+  "#ef9f9f",
+  "#b7a5ec",
+  "#82cfe0",
+  "#d9c56b",
+  "#e5a3cf",
+  "#a9b8cc",
+  "#a3cf7f",
+  "#f0ab84",
+  "#93a6ee",
 ];
 const ON_PARTS = COLORS.light.text;
 const FONT = '"Noto Sans SC", "PingFang SC", "Microsoft YaHei", "Segoe UI", sans-serif';

@@ -31,7 +31,7 @@ const htmlOf = ({ blocks }: Parsed) => markup(blocks.map(({ node }) => node));
 const whole = (text: string) => htmlOf(parseMarkdown(text, CHAT_DIALECT));
 const holdsHtml = (text: string) => JSON.stringify(CHAT_DIALECT.parse(text)).includes('"type":"html"');
 
-test("the examples of CommonMark render as it says, but that HTML is spelled out and every line end breaks", () => {
+test("the examples of CommonMark are rendered correctly, except that HTML is shown as text, and line ends are kept", () => {
   const expected = (value: string) =>
     markup(
       unified()
@@ -46,7 +46,7 @@ test("the examples of CommonMark render as it says, but that HTML is spelled out
   expect(differing.map(({ number }) => number)).toEqual([334]);
 });
 
-test("a text that arrives in pieces ends as the same blocks, whatever meets at the seams", () => {
+test("a text that arrives in pieces leads to the same blocks, wherever it is divided", () => {
   const texts = EXAMPLES.map(({ markdown }) => markdown).filter((text) => !hasDefinitions(text));
   const differing = texts
     .map((text, index) => `${text}\n${texts[(index * 37 + 11) % texts.length]}\n1. 甲\n\n2. 乙\n\n| a |\n|-|\n| b |\n`)
@@ -59,7 +59,7 @@ test("a text that arrives in pieces ends as the same blocks, whatever meets at t
   expect(differing).toEqual([]);
 });
 
-test("finished blocks are kept, unless the text before changed", () => {
+test("finished blocks are kept, unless earlier text has changed", () => {
   const first = parseMarkdown("# 标题\n\n第一段\n\n- 一\n- 二", CHAT_DIALECT);
   const next = parseMarkdown("# 标题\n\n第一段\n\n- 一\n- 二三", CHAT_DIALECT, first);
   expect(next.blocks.map((block, index) => block === first.blocks[index])).toEqual([true, true, false]);
@@ -87,11 +87,11 @@ test.each([
   expect(whole(text)).toBe(html);
 });
 
-test.each([">", "> ", "1. ", "* a ", "[^1]:"])("what a model that repeats %j has written can be drawn", (repeated) => {
+test.each([">", "> ", "1. ", "* a ", "[^1]:"])("an endless repetition of %j can be rendered", (repeated) => {
   expect(whole(`${repeated.repeat(5000)}\n\n完`)).toContain("<p>完</p>");
 });
 
-test("a link leads to a file whose name has spaces, but an example in code stays as it is", () => {
+test("links to files can contain spaces, but examples in code aren't changed", () => {
   const link = "[预算](output/2026 预算 (终稿).xlsx)";
   expect(whole(`见${link}，\`${link}\``)).toBe(
     `<p>见<a href="output/2026%20%E9%A2%84%E7%AE%97%20(%E7%BB%88%E7%A8%BF).xlsx">预算</a>，<code>${link}</code></p>`,
@@ -107,7 +107,7 @@ test.each([
   nested("~~a ", "b~~ "),
   nested("![", "](b)"),
   `[${nested("*a ", "b* ")}](https://example.com)`,
-])("what a model nests without end is drawn at once: %.12s", (text) => {
+])("endlessly nested text is rendered immediately: %.12s", (text) => {
   const before = process.cpuUsage();
   expect(whole(`${text}\n\n**完**`)).toContain("<p><strong>完</strong></p>");
   // Processor time, which doesn't depend much on other programs. A parser with exponential effort would need minutes.

@@ -1,5 +1,4 @@
 /** Separates the text of a message from the blocks and surfaces within it. */
-
 import { parsedJson } from "../../../shared/index.ts";
 import { type BlockOf, type RichBlock, RichFenceSchema } from "../blocks/records.ts";
 import { findPayloads, PAYLOAD_START, replaceMarkedJsonPayloads } from "./payloads.ts";

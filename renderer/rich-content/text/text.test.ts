@@ -27,7 +27,7 @@ test.each([
   expect(redactSensitiveText(text)).toBe(text);
 });
 
-test("a copied message has no payloads, also where an end marker is missing", () => {
+test("a copied message contains no payloads, even if an end marker is missing", () => {
   expect(plainMessageText('甲<a2ui-json>{"a":"}"}乙<a2ui-json> 丙\n```cc_rich\nnot json\n```<a2ui-json>[{')).toBe(
     "甲乙<a2ui-json> 丙",
   );

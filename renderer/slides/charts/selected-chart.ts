@@ -1,5 +1,4 @@
 /** The chart that the commands act on, and sending edits of it. */
-
 import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";

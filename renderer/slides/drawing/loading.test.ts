@@ -3,7 +3,7 @@ import { nodeScratch } from "../../../pptx-runtime/testing/draw/node-canvas.ts";
 import { createFontSync } from "./font-sync.ts";
 import { PictureStore } from "./picture-store.ts";
 
-test("pictures are decoded once, stay while held, and give way oldest first", async () => {
+test("pictures are decoded once, kept while they are used, and then removed, the oldest first", async () => {
   const decode = vi.fn(async (url: string) =>
     url === "broken" ? Promise.reject(new Error(url)) : nodeScratch(10, 10).canvas,
   );
@@ -17,7 +17,7 @@ test("pictures are decoded once, stay while held, and give way oldest first", as
   expect(["a", "b", "c"].map((url) => store.get(url) !== undefined)).toEqual([true, false, true]);
 });
 
-test("a font is asked for once, and a sync that starts during another sees what came meanwhile", async () => {
+test("a font is requested once, and a synchronisation that starts during another one includes new fonts", async () => {
   const ids = ["broken", "a"];
   const [loaded, announce] = [[] as string[], vi.fn()];
   let second: Promise<void> | undefined;

@@ -1,5 +1,4 @@
 /** Saving in place and under a new name. The main process writes; the page settles its edits first. */
-
 import type { RenderSlide, SaveResponse } from "../../../pptx-runtime/contract/index.ts";
 import { fileNameOf } from "../../../shared/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";

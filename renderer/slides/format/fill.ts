@@ -1,5 +1,4 @@
 /** Filling the selected shapes. */
-
 import type { Fill } from "../../../pptx-runtime/contract/index.ts";
 import type { RenderFill } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";

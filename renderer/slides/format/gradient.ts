@@ -1,5 +1,4 @@
 /** Gradients as the pane edits them. */
-
 import type { Fill } from "../../../pptx-runtime/contract/index.ts";
 import type { RenderFill } from "../../../pptx-runtime/render/portable.ts";
 import { compact, maxOf } from "../../../shared/index.ts";

@@ -1,5 +1,4 @@
 /** An outline as people edit it, and as it is sent. */
-
 import type { StrokeStyle } from "../../../pptx-runtime/contract/index.ts";
 import type { RenderStroke } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";

@@ -12,7 +12,7 @@ test.each([
   expect(lineRecord(undefined, { color: "#3366CC", transparencyPct })).toEqual({ color, widthPt: 1 });
 });
 
-test("a line keeps what a change does not name", () => {
+test("a change of a line keeps all other properties", () => {
   const gradient = { stops: [{ pos: 0, color: "#112233" }], angleDeg: 30 };
   const stroke = { color: "#11223380", widthPx: 3, widthPt: 2, dashPreset: "lgDash", cap: "round" as const, gradient };
   const kept = { color: "#11223380", dash: "lgDash", cap: "rnd" };
@@ -20,7 +20,7 @@ test("a line keeps what a change does not name", () => {
   expect(lineRecord(stroke, { gradient: undefined })).toStrictEqual({ ...kept, widthPt: 2 });
 });
 
-test("a shadow preset brings its transparency and leaves the colour", () => {
+test("a shadow preset sets the transparency, but not the colour", () => {
   const colors = SHADOW_PRESETS.map((preset) => shadowFromPreset(preset, "#FF000011").color);
   expect(new Set(colors)).toEqual(new Set(["#FF000066", "#FF000080", "#FF000033"]));
 });

@@ -1,5 +1,4 @@
 /** The editor's screen: the ribbon on top, the strip, the stage with its notes and a pane, the status bar below. */
-
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
 import { AiButton } from "../ai/index.ts";
 import { editor, reportFailure, sayWhyNot, useEditor } from "../editor/index.ts";

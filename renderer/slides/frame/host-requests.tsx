@@ -1,5 +1,4 @@
 /** What the main process asks of the editor. */
-
 import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, isAvailable, isTextField, showDialog, textIn } from "../../ui-kit/index.ts";

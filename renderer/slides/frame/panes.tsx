@@ -1,5 +1,4 @@
 /** The pane beside the stage. There is one at a time, and its code loads when it first opens. */
-
 import type { ComponentType } from "react";
 import { defineMessages, Splitter } from "../../ui-kit/index.ts";
 import { AiPanel } from "../ai/index.ts";

@@ -27,7 +27,7 @@ test.each(["", "Stored"])(
   },
 );
 
-test("notes that load while an input method is composing wait for its word, and nothing is stored twice", async () => {
+test("notes that are loaded during an input method's composition wait for its end, and nothing is stored twice", async () => {
   const { rig, draft, loading } = slowNotes("Stored");
   loading.resolve();
   draft.compose(true);

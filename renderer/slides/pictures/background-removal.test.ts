@@ -33,7 +33,7 @@ test.each([
   expect(input).toEqual(image(before));
 });
 
-test("the palette has the commonest colour first, and none that only touches the border", () => {
+test("the palette begins with the most frequent colour, and has none that only touches the border", () => {
   expect(dominantBorderColors(image("bbbwwrwwww bbbwwwwwww"))).toEqual([
     [255, 255, 255],
     [0, 0, 200],

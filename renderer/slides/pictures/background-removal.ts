@@ -11,6 +11,7 @@ type Rgb = readonly [red: number, green: number, blue: number];
 
 const TRANSPARENT_BELOW = 16;
 const BORDER_SAMPLES = 512;
+/** Colours count as one if the square of their distance is below this. */
 const MERGE_LIMIT = 3 * 24 ** 2;
 /**
  * The share of the border that a colour needs to count as background. With less, it is more likely an object that

@@ -1,5 +1,4 @@
 /** A crop is the share of the whole image that is cut from each side. Places are in the picture's own frame. */
-
 import type { CropRect } from "../../../pptx-runtime/contract/index.ts";
 import type { PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../shared/index.ts";

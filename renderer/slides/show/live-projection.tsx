@@ -24,7 +24,7 @@ const PEN_COLOR = "#E03131";
 const WHEEL_REST_MS = 400;
 const CURSORS = { arrow: "default", pen: "crosshair", laser: "none" };
 
-export function isOnPlayer({ target }: { readonly target: EventTarget | null }): boolean {
+function isOnPlayer({ target }: { readonly target: EventTarget | null }): boolean {
   return target instanceof HTMLMediaElement;
 }
 

@@ -1,5 +1,4 @@
 /** The stage's menus. By the time one opens, what was pressed is selected. Hidden commands are left out. */
-
 import type { MenuEntry } from "../../ui-kit/index.ts";
 import { ARRANGE_ENTRIES, deleteSelection, duplicateSelection } from "../arrange/index.ts";
 import { CHART_ENTRIES } from "../charts/index.ts";

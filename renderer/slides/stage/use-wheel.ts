@@ -10,7 +10,7 @@ import { createWheelStepFilter } from "./rules/wheel-steps.ts";
  * a tenth.
  */
 const ZOOM_PER_DELTA = 0.01;
-const LARGEST_ZOOM_DELTA = 10;
+const MAX_ZOOM_DELTA = 10;
 
 /**
  * Handles the wheel. With Ctrl, it zooms. Otherwise it scrolls a slide that is too large, and turns the page of one
@@ -25,7 +25,7 @@ export function useWheel(viewport: RefObject<HTMLElement | null>, zoomAt: (point
       if (event.ctrlKey || event.metaKey) {
         event.preventDefault();
         const { left, top } = element.getBoundingClientRect();
-        const delta = clamp(event.deltaY, -LARGEST_ZOOM_DELTA, LARGEST_ZOOM_DELTA);
+        const delta = clamp(event.deltaY, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA);
         zoomAt({ x: event.clientX - left, y: event.clientY - top }, Math.exp(-delta * ZOOM_PER_DELTA));
       } else if (element.scrollHeight <= element.clientHeight && !event.shiftKey && !isGestureUnderWay()) {
         const step = Math.abs(event.deltaY) > Math.abs(event.deltaX) ? steps.feed(event.deltaY, event.timeStamp) : 0;

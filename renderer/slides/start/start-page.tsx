@@ -1,5 +1,4 @@
 /** Makes the screen that shows the opened document. Nothing here waits for a frame, since the view may be hidden. */
-
 import type { ReactNode } from "react";
 import type { OpenResult } from "../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage } from "../../../shared/index.ts";

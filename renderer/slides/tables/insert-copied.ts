@@ -16,9 +16,9 @@ import { type CellTexts, writeCells } from "../text/index.ts";
 import { t } from "./texts.ts";
 
 /** Font sizes and lengths. At the slide's usual width, a pixel is a point. */
-const FONT = { least: 8, usual: 18, lineHeight: 1.2, margins: 8 };
+const FONT = { min: 8, usual: 18, lineHeight: 1.2, margins: 8 };
 /** The limits of a column's width, in characters of the Latin alphabet. */
-const TEXT_WIDTH = { least: 4, most: 36 };
+const TEXT_WIDTH = { min: 4, max: 36 };
 const NUMBER = /^[-+(]?[\s¥￥$€£]*[\d.,]+\)?%?$/;
 
 const widthOf = (text: string) => [...text].reduce((sum, char) => sum + (char > "\u2e7f" ? 2 : 1), 0);
@@ -32,7 +32,7 @@ function holdsNumbers(body: CellTexts, col: number): boolean {
 /** The share of the width that each column needs for its longest text. */
 function columnShares(texts: CellTexts): number[] {
   const needs = (texts[0] ?? []).map((_, col) =>
-    clamp(Math.max(...texts.map((row) => widthOf(row[col] ?? ""))) + 2, TEXT_WIDTH.least, TEXT_WIDTH.most),
+    clamp(Math.max(...texts.map((row) => widthOf(row[col] ?? ""))) + 2, TEXT_WIDTH.min, TEXT_WIDTH.max),
   );
   const sum = needs.reduce((total, need) => total + need, 0);
   return needs.map((need) => need / sum);
@@ -45,7 +45,7 @@ export function insertCopiedCells(texts: CellTexts): Promise<void> {
     insertContent(
       ({ wPx, hPx }, isPlaceholder) => {
         const room = { wPx: isPlaceholder ? wPx : 0.8 * wPx, hPx: isPlaceholder ? hPx : 0.7 * hPx };
-        fontSize = clamp(Math.floor((room.hPx / rows - FONT.margins) / FONT.lineHeight), FONT.least, FONT.usual);
+        fontSize = clamp(Math.floor((room.hPx / rows - FONT.margins) / FONT.lineHeight), FONT.min, FONT.usual);
         width = room.wPx;
         return { ...room, hPx: Math.min(room.hPx, rows * (fontSize * FONT.lineHeight + 2 * FONT.margins)) };
       },

@@ -1,5 +1,4 @@
 /** The sizes and edges of a table's tracks, which are its rows or its columns. */
-
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { wholeNumbers } from "../../../shared/index.ts";
 import { api, type CellRange, FIT_WIDTH } from "../editor/index.ts";

@@ -1,5 +1,4 @@
 /** Cells that were copied from a table or a spreadsheet, and how they are pasted into a slide's table. */
-
 import type { EditParagraph } from "../../../pptx-runtime/contract/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {

@@ -23,7 +23,7 @@ test.each([
   expect(layoutAfter(slide, layouts)?.path).toBe(next);
 });
 
-test("a slide's own design comes first, and only that has layouts which aren't in the file yet", () => {
+test("the slide's own design is listed first, and is the only one with layouts that aren't in the file yet", () => {
   const under = (masterPath: string, ...paths: string[]) =>
     paths.map((path) => ({ ...layout("obj"), path, masterPath, design: masterPath }));
   const layouts = [

@@ -16,7 +16,7 @@ export function emptyPlaceholders(slide: RenderSlide | undefined): RenderNode[] 
   );
 }
 
-export function layoutInUse(slide: RenderSlide | undefined, layouts: readonly Layout[]): Layout | undefined {
+function layoutInUse(slide: RenderSlide | undefined, layouts: readonly Layout[]): Layout | undefined {
   return layouts.find(({ path }) => path === slide?.layoutPath);
 }
 

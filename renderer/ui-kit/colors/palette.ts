@@ -40,7 +40,7 @@ export interface ColorChoice {
   readonly theme?: { readonly slot: string; readonly brightness: number };
 }
 
-export interface Swatch {
+interface Swatch {
   readonly label: string;
   readonly choice: ColorChoice;
 }

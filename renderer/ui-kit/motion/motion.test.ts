@@ -21,7 +21,7 @@ function installObserver() {
   return made;
 }
 
-test("each watcher hears of changes only, and never from an earlier watch", () => {
+test("watchers are only notified of changes, and not of those from an earlier watch", () => {
   const observers = installObserver();
   const element = {} as Element;
   const heard: string[] = [];
@@ -44,7 +44,7 @@ test("each watcher hears of changes only, and never from an earlier watch", () =
   expect(heard).toEqual(["first true", "second true", "second false", "third false"]);
 });
 
-test("a sprite runs only in sight, and not after it was stopped", () => {
+test("a sprite only runs while it is visible, and not after it was stopped", () => {
   const observers = installObserver();
   const calls: string[] = [];
   const note = (name: string) => () => void calls.push(name);

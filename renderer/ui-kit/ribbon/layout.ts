@@ -9,7 +9,7 @@ export type ControlSize = "large" | "small" | "icon";
 /** The content of the pop-up of a control: a menu, or a component such as a colour picker. */
 export type Dropdown<State> = { readonly items: MenuItems<State> } | { readonly popup: PopupContent };
 
-export interface GalleryItem {
+interface GalleryItem {
   readonly id: string;
   readonly label: Text;
   readonly preview: ReactNode;

@@ -50,7 +50,7 @@ test("a choice under the former key moves to the current one, and sets every att
   expect(page.document.documentElement.dataset).toEqual({ uiTheme: "dark", theme: "dark", colorMode: "dark" });
 });
 
-test("the dialogs of a window's shell, which can't load the tokens, have the same colours", () => {
+test("the dialogs of a window's shell have the same colours, although the shell can't load the tokens", () => {
   const css = readFileSync(new URL("tokens.css", import.meta.url), "utf8");
   const colorsOf = (selector: string) => {
     const [rule = ""] = css.slice(css.indexOf(`${selector} {`)).split("}");

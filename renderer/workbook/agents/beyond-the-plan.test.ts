@@ -20,7 +20,7 @@ async function open(bytes: Uint8Array) {
   return { ...book, propose };
 }
 
-test("a file's table takes in the record that an agent writes below it, and so do its sums", async () => {
+test("a table of the file includes a record that an agent writes below it, and so do its sums", async () => {
   const columns =
     '<tableColumns count="3"><tableColumn id="1" name="Name"/><tableColumn id="2" name="Price"/><tableColumn id="3" name="Twice"/></tableColumns>';
   const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:C3"');
@@ -92,7 +92,7 @@ test("a new table's colours end with it, and go when it is undone", async () => 
   expect(fills()).toEqual([false, false, false, false]);
 });
 
-test("totals take in an agent's new record or month, but mean what the same plan says", async () => {
+test("totals include an agent's new record or month, unless the same plan writes them", async () => {
   const records = [2, 3, 4].map((row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`);
   const book = await open(
     smallWorkbook([
@@ -298,7 +298,7 @@ test("agents hear of totals that count their subtotals twice, and of those that 
   expect(cellsOf(await book.save(), "sheet-2")).toMatchObject({ A2: 20, A6: "50" });
 });
 
-test("a record over a table's totals is told of, and counts in a row above them", async () => {
+test("agents are told that a record would replace a table's totals, and it is included if it is above them", async () => {
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';
   const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:B5" totalsRowCount="1"');
@@ -318,7 +318,7 @@ test("a record over a table's totals is told of, and counts in a row above them"
   expect(book.sheet.getRange("B6").getValue()).toBe(49);
 });
 
-test("a plan that moves or deletes cells says what has lost them, and whose counted columns are others now", async () => {
+test("after a plan has moved or deleted cells, agents are told which formulas have lost references or count other columns", async () => {
   const rows = [1, 2, 3].map(
     (row) =>
       `<row r="${row}">${["A", "B", "C", "D"].map((column, at) => number(`${column}${row}`, row * 10 + at))}</row>`,
@@ -369,7 +369,7 @@ test("a plan that moves or deletes cells says what has lost them, and whose coun
   });
 });
 
-test("a table has its arrows as soon as an agent takes the filter of the list beside it away", async () => {
+test("a table shows its filter arrows after an agent has removed the filter of the list beside it", async () => {
   const content = mainXml(
     "table",
     '<autoFilter ref="D1:D3"/><tableColumns count="1"><tableColumn id="1" name="Town"/></tableColumns>',
@@ -390,7 +390,7 @@ test("a table has its arrows as soon as an agent takes the filter of the list be
   expect(filtered()).toBe("A1:A3");
 });
 
-test("a heading of digits stays the text by which its table calls the column, however it is formatted", async () => {
+test("a heading of digits stays a text, as in the table's column names, whatever its format is", async () => {
   const book = await open(smallWorkbook([{}]));
   await book.propose(
     { op: "add_table", sheetId, range: "A1:B3" },

@@ -91,7 +91,7 @@ test("a copied chart sheet takes nothing that would prevent a save, whichever pl
   expect((await book.save()).file.sheets.map(({ name }) => name)).toEqual(["Sheet1", "Chart", "Copy"]);
 });
 
-test("a plan replaces what people find in a cell's editor", async () => {
+test("replacing texts in a plan also finds what the cell editor shows", async () => {
   const rows = row(1, number("A1", 45_352), number("B1", 0.35), number("C1", 13), text("D1", "2024.3.1"));
   const book = await openForAgents(smallWorkbook([{ rows }]));
   const format = (range: string, numberFormat: string) =>
@@ -145,7 +145,7 @@ test("a filter follows its rows and columns on a sheet that isn't shown", async 
   expect([...saved.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d+)"/g)].map(([, row]) => row)).toEqual(["4", "6"]);
 });
 
-test("a total of the rows that a filter shows isn't told as that of all", async () => {
+test("a total of filtered rows isn't reported as the total of all rows", async () => {
   const book = await openForAgents(SALES);
   await book.change({ op: "set_range", sheetId, start: "D6", values: [["=SUBTOTAL(109,B2:B4)", "=SUM(B2:B4)"]] });
   const totals = () => callReadTool(book.tools, "read_cells", { sheetId, addresses: ["D6", "E6"] });
@@ -159,7 +159,7 @@ test("a total of the rows that a filter shows isn't told as that of all", async 
   );
 });
 
-test("a changed filter of the file keeps what it asks when columns come in before it", async () => {
+test("a changed filter of the file keeps its criteria when columns are inserted before it", async () => {
   const rows = [1, 2, 3].map((at) => row(at, text(`A${at}`, `Item ${at}`), number(`B${at}`, at))).join("");
   const book = await openWhole(smallWorkbook([{ rows, after: '<autoFilter ref="A1:B3"/>' }]));
   const ask = (column: string, values: string[]) => ({ op: "set_filter_criteria", sheetId, column, values }) as const;
@@ -199,7 +199,7 @@ test("an object with a size of its own covers other cells once lines are hidden 
   expect(await placeIn(await openWhole((await book.save()).bytes))).toMatchObject([{ range: "I3:K21" }]);
 });
 
-test("lines that are shown or hidden on a sheet behind leave people where they are", async () => {
+test("showing or hiding rows on another sheet doesn't switch to it", async () => {
   const book = await openForAgents(SALES);
   book.sheet.setActiveRange(book.sheet.getRange("B2"));
   for (const hidden of [true, false]) {
@@ -212,7 +212,7 @@ test("lines that are shown or hidden on a sheet behind leave people where they a
   }
 });
 
-test("formulas aren't replaced by what is none", async () => {
+test("invalid formulas don't replace existing ones", async () => {
   const rows = row(1, text("A1", "Item"), number("B1", 14, "IF(2>1,14,0)"));
   const book = await openForAgents(smallWorkbook([{ rows }]));
   const outcome = await book.propose({ op: "find_replace", sheetId, range: "A1:B1", find: "I", replace: "2" });
@@ -220,7 +220,7 @@ test("formulas aren't replaced by what is none", async () => {
   expect(cellsOf(await book.save())).toEqual({ A1: "Item", B1: "=IF(2>1,14,0)" });
 });
 
-test("people stay on a sheet on which cells were merged while they were elsewhere", async () => {
+test("merging cells on another sheet doesn't switch sheets later", async () => {
   const book = await openForAgents(SALES);
   book.sheet.setActiveRange(book.sheet.getRange("B2"));
   await book.change({ op: "merge_cells", sheetId: report, range: "C3:D4" });
@@ -431,7 +431,7 @@ test("dates and totals get the room that they need, and a column whose width som
   expect(widths("D")).toEqual(before);
 });
 
-test("who watches goes along to the sheet that a plan is about, and who works in the grid stays", async () => {
+test("the sheet of a plan is shown, unless the person is working in the grid", async () => {
   const book = await openForAgents(SALES);
   const shown = () => {
     const info = book.tools.getActiveSheetInfo();
@@ -446,7 +446,7 @@ test("who watches goes along to the sheet that a plan is about, and who works in
   expect(shown()).toBe("Summary");
 });
 
-test("the empty sheet of a new workbook goes once an agent has made one of its own, unless it is meant for something", async () => {
+test("the empty sheet of a new workbook is removed when an agent creates its own, unless it is used", async () => {
   const total = { op: "set_cell", sheetId: "汇总", address: "A1", value: "=SUM(Sheet1!A:A)" } as const;
   const title = { ...total, value: "合计" };
   const add = { op: "add_sheet", name: "汇总" } as const;
@@ -531,7 +531,7 @@ test("rules, links and notes reach the file", async () => {
   expect(again.sheet.getNotes()).toMatchObject([{ row: 1, col: 1, note: "Counted twice" }]);
 });
 
-test("a note of the file that goes along with its record has the new place in the file, too", async () => {
+test("a note of the file that moves with its record is saved in its new cell", async () => {
   const noted = await openForAgents(SALES);
   await noted.change({ op: "set_note", sheetId, address: "B2", text: "Counted by hand" });
   const { runtime, state, sheet, save } = await openForAgents((await noted.save()).bytes);
@@ -561,7 +561,7 @@ test("rows and columns that are added to a table are striped like the others, an
   expect(styles.filter((style) => style?.fillColor || style?.bold)).toEqual([]);
 });
 
-test("a row that comes in right below bold headings looks like the records", async () => {
+test("a row that is inserted right below bold headings has the format of the records", async () => {
   const book = await openForAgents(SALES);
   book.sheet.getRange("A1:C1").setFontWeight("bold");
   book.sheet.getRange("B2:B3").setBackground("#ffff00");
@@ -591,7 +591,7 @@ test("records that are copied out of their table keep their own figures", async 
   expect(cellsOf(saved, report).A3).not.toMatch(/^=/);
 });
 
-test("a table that was added goes with its undo, also when a record had joined it and left again", async () => {
+test("undo removes a new table, also if a record was added to it and removed again", async () => {
   const { runtime, state, sheet, change, pending } = await openForAgents(SALES);
   growTables(runtime, { current: state });
   await change({ op: "add_table", sheetId, range: "A1:D4", name: "Sales" });
@@ -797,7 +797,7 @@ test("rows whose formulas the same plan has made values can be sorted", async ()
   expect(cellsOf(await book.save())).toMatchObject({ A2: "West", D2: 45, A3: "North", D3: 30, A4: "East", D4: 28 });
 });
 
-test("nothing comes under merged cells, and no content is lost to them, without a word", async () => {
+test("agents are told if merged cells hide new content or remove existing content", async () => {
   const book = await openForAgents(SALES);
   const refused = (...operations: WorkbookOperation[]) => expect(book.change(...operations)).rejects;
   await book.change({ op: "merge_cells", sheetId, range: "A8:C9" });
@@ -833,7 +833,7 @@ test("a list of allowed values names its cells as any program does, also in a co
   expect(sources).toEqual([[["$A$2:$A$4"]], [["$A$2:$A$4"]]]);
 });
 
-test("times and durations are read and written as such, and a number that people see as #### says so", async () => {
+test("times and durations are read and written as such, and agents are told which numbers are shown as ####", async () => {
   const book = await openForAgents(SALES);
   const values = [["8:45", "26:30", "16:9", 45_000]];
   await book.change(

@@ -1,5 +1,4 @@
 /** The interface for reading and changing the visible workbook. Agents and the view's own assistant use it. */
-
 import type { CellArea, PowerQuery, WorkbookOperation } from "../../../shared/workbook/index.ts";
 import type { CreatedObject } from "../plans/index.ts";
 import type { CellRecord } from "../reading/index.ts";

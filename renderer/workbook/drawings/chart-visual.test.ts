@@ -84,7 +84,7 @@ test.each([
     names: ["销售"],
     first: "B",
   },
-])("of rows with $what in their second column, it is a point only where it can have a figure", (given) => {
+])("for rows with $what in their second column, only rows that can have a number become points", (given) => {
   const { rows, names, first = "C" } = given;
   const area = { startRow: 0, endRow: rows.length - 1, startColumn: 0, endColumn: 3 };
   const place = { id: "new", sheetId: "s", sheetName: "Data", chartType: "line", others: [] } as const;
@@ -119,7 +119,7 @@ test.each(['yyyy"年"m"月"d"日"', "[$-804]aaaa;@", "m/d/yy h:mm"])(
   },
 );
 
-test("a new chart stands below those that are there", () => {
+test("a new chart is placed below the existing ones", () => {
   const first = chartOf(["A1:B4"]);
   const second = first && chartOf(["A1:C4"], [first]);
   const third = first && second && chartOf(["A1:B4"], [second, first]);

@@ -14,7 +14,7 @@ interface Size {
 /** The size for pictures that the page can't decode. */
 const UNKNOWN_SIZE: Size = { width: 480, height: 320 };
 /** The largest initial size of a picture, so that the cells around it stay visible. */
-const LARGEST: Size = { width: 640, height: 480 };
+const MAX_SIZE: Size = { width: 640, height: 480 };
 
 function blobOf({ mediaType, base64 }: LocalImageResult): Blob {
   const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
@@ -43,7 +43,7 @@ async function naturalSize(picture: Blob): Promise<Size> {
 }
 
 export function fittedPicture({ width, height }: Size): Size {
-  const scale = Math.min(1, LARGEST.width / width, LARGEST.height / height);
+  const scale = Math.min(1, MAX_SIZE.width / width, MAX_SIZE.height / height);
   return { width: width * scale, height: height * scale };
 }
 

@@ -10,7 +10,7 @@ test.each<[string, readonly JoinExample[], string | undefined]>([
   ["an example that doesn't follow", [example("Ann Lee", "Ann", "Lee"), example("Kay Bob", "Bob", "Kay")], undefined],
   ["a source of one letter", [example("A-1", "A", "1")], undefined],
   ["nothing", [example("", "Ann")], undefined],
-])("a template is learnt from %s", (_, examples, joined) => {
+])("a template is derived from %s", (_, examples, joined) => {
   const template = inferJoinTemplate(examples);
   expect(template && joinedBy(template, ["Eve", "Day"])).toBe(joined);
 });

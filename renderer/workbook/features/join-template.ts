@@ -5,7 +5,7 @@ export interface JoinExample {
   readonly output: string;
 }
 
-export type JoinPart =
+type JoinPart =
   { readonly kind: "literal"; readonly text: string } | { readonly kind: "field"; readonly index: number };
 
 /** The shortest text that counts as a field, since a single letter may occur by chance. */

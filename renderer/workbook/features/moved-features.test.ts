@@ -66,7 +66,7 @@ test.each([
   },
 );
 
-test("names that say how far away their cells are, of a sheet or of all, keep that when rows come", async () => {
+test("names with relative references keep their distance when rows are inserted", async () => {
   const names = ['name="Left" localSheetId="0">Data!XFD1', 'name="Above">Data!A1048576'];
   const after = `<definedNames>${names.map((one) => `<definedName ${one}</definedName>`).join("")}</definedNames>`;
   const book = await openForAgents(smallWorkbook([{ name: "Data", rows }], { after }), undefined, installFormulaEngine);

@@ -32,13 +32,13 @@ export const columnsFilledIn = (sheet: FWorksheet, row: number): number[] =>
 
 /** The value that enough of the last records have in common. In a shorter list, all of them must agree. */
 function mostShared<Value>(records: readonly number[], of: (row: number) => Value): Value | undefined {
-  const fewest = Math.min(MIN_ALIKE, records.length);
+  const minAlike = Math.min(MIN_ALIKE, records.length);
   const counts = new Map<string | undefined, number>();
   for (const row of records) {
     const value = of(row);
     const key = JSON.stringify(value);
     const count = (counts.get(key) ?? 0) + 1;
-    if (count === fewest) return value;
+    if (count === minAlike) return value;
     counts.set(key, count);
   }
   return undefined;
@@ -74,7 +74,7 @@ export function sharedFormat(sheet: FWorksheet, records: readonly number[], colu
   return Object.fromEntries(shared.filter(([, value]) => value !== undefined && value !== null));
 }
 
-export type RecordKind = "text" | "day" | "share" | "amount";
+type RecordKind = "text" | "day" | "share" | "amount";
 
 /** The kind of value that a number with this format is. */
 export function kindOfFormat(format = "General"): Exclude<RecordKind, "text"> {

@@ -103,7 +103,7 @@ const labelOf = (at: number, column: number) =>
   at === 2 ? `${cellAddress(at, column)} ${IN_ROW_3[column - FIRST]?.[0]}` : cellAddress(at, column);
 const rounded = (result: unknown) => (typeof result === "number" ? Number(result.toFixed(9)) : result);
 
-test("the page computes received formulas as they are meant", async () => {
+test("the page computes formulas of files correctly", async () => {
   const { runtime, workbook } = await openComputed(received());
   const found = Object.keys(EXPECTED).map((label) => {
     const { v, t } =
@@ -117,7 +117,7 @@ test("the page computes received formulas as they are meant", async () => {
   runtime.univer.dispose();
 });
 
-test("a name for the cell above still finds it when the sheet gets another name", async () => {
+test("a name that refers to the cell above still works after the sheet was renamed", async () => {
   const rows = [record(1, [2]), row(2, ['<c r="A2"><f>上一格*2</f></c>'])].join("");
   const after = '<definedNames><definedName name="上一格">明细!A1048576</definedName></definedNames>';
   const { runtime, workbook, calculation } = await openComputed(smallWorkbook([{ name: "明细", rows }], { after }));
@@ -129,7 +129,7 @@ test("a name for the cell above still finds it when the sheet gets another name"
   runtime.univer.dispose();
 });
 
-test("so does the process that answers for workbooks without a page", async () => {
+test("the sidecar, which computes workbooks without a page, does so, too", async () => {
   const range = { startRow: 2, endRow: 6, startColumn: FIRST, endColumn: FIRST + IN_ROW_3.length };
   const { cells } = await recalculate(await openWorkbookBytes(received(), "a.xlsx"), {
     edits: [],

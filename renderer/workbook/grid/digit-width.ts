@@ -2,7 +2,7 @@
 import type { ColumnSpan, WorkbookFile } from "../../../shared/workbook/index.ts";
 
 const CALIBRI_11 = 7;
-const [NARROWEST, WIDEST] = [4, 40];
+const [MIN_WIDTH, MAX_WIDTH] = [4, 40];
 
 /** The width of a digit in pixels, for each point of the font size. */
 const KNOWN_RATIOS: Readonly<Record<string, number>> = {
@@ -44,7 +44,7 @@ function measuredWidth(font: string, size: number): number {
 }
 
 function clamped(width: number): number {
-  return Math.min(WIDEST, Math.max(NARROWEST, Math.round(width)));
+  return Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, Math.round(width)));
 }
 
 /** The width of a column in pixels. The stored width includes the cell's margins. */

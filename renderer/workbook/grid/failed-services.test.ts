@@ -2,7 +2,7 @@ import { Injector } from "@univerjs/core";
 import { expect, test } from "vitest";
 import { forgetFailedServices } from "./failed-services.ts";
 
-test("whatever can't be created, the next thing can", () => {
+test("after a service of the grid couldn't be created, others still can", () => {
   forgetFailedServices();
   class Cell {
     constructor(readonly row: number) {

@@ -37,34 +37,31 @@ function open() {
   return { api, sheet, history, column };
 }
 
-test.each([0, 150])(
-  "changes that build on each other are one step, taken back from the last to the first (%i more)",
-  async (more) => {
-    const { api, sheet, history, column } = open();
-    sheet.getRange("B9").setValue("earlier");
-    const before = history.topOf("book");
-    const join = history.gather("book");
-    sheet.getRange("A1").setValue("changed");
-    sheet.insertRowsBefore(0, 1);
-    const inner = history.__tempBatchingUndoRedo("book");
-    sheet.getRange("A1").setValue("header");
-    for (let value = 0; value < more; value++) sheet.getRange("B1").setValue(value);
-    inner.dispose();
-    sheet.deleteRows(2, 1);
-    const step = join();
-    expect(column().slice(0, 3)).toEqual(["header", "changed", null]);
-    const joinAnother = history.gather("book", step);
-    sheet.getRange("A3").setValue("another");
-    joinAnother();
-    await api.undo();
-    expect(column().slice(0, 3)).toEqual(["first", "second", null]);
-    expect(history.topOf("book")).toBe(before);
-    await api.redo();
-    expect(column().slice(0, 3)).toEqual(["header", "changed", "another"]);
-  },
-);
+test.each([0, 150])("successive changes are one undo step, and are undone in reverse order (%i more)", async (more) => {
+  const { api, sheet, history, column } = open();
+  sheet.getRange("B9").setValue("earlier");
+  const before = history.topOf("book");
+  const join = history.gather("book");
+  sheet.getRange("A1").setValue("changed");
+  sheet.insertRowsBefore(0, 1);
+  const inner = history.__tempBatchingUndoRedo("book");
+  sheet.getRange("A1").setValue("header");
+  for (let value = 0; value < more; value++) sheet.getRange("B1").setValue(value);
+  inner.dispose();
+  sheet.deleteRows(2, 1);
+  const step = join();
+  expect(column().slice(0, 3)).toEqual(["header", "changed", null]);
+  const joinAnother = history.gather("book", step);
+  sheet.getRange("A3").setValue("another");
+  joinAnother();
+  await api.undo();
+  expect(column().slice(0, 3)).toEqual(["first", "second", null]);
+  expect(history.topOf("book")).toBe(before);
+  await api.redo();
+  expect(column().slice(0, 3)).toEqual(["header", "changed", "another"]);
+});
 
-test("a text that is written again and again is one step, until something else is done", async () => {
+test("a text that is repeatedly changed is one undo step, until something else is done", async () => {
   const { api, sheet, history, column } = open();
   let step = history.topOf("book");
   const write = (text: string) => {
@@ -85,7 +82,7 @@ test("a text that is written again and again is one step, until something else i
   expect(column().slice(0, 2)).toEqual(["abcd", "other"]);
 });
 
-test("a hundred steps can be taken back, but of long ones only the last twenty", async () => {
+test("a hundred steps can be undone, but only the last twenty large ones", async () => {
   const { api, sheet, column } = open();
   for (let value = 1; value <= 120; value++) sheet.getRange("A1").setValue(value);
   for (let step = 0; step < 150; step++) await api.undo();
@@ -96,7 +93,7 @@ test("a hundred steps can be taken back, but of long ones only the last twenty",
   expect(sheet.getRange("B1").getValue()).toBe(5);
 });
 
-test("a workbook that is opened where another was has no steps to take back", async () => {
+test("after another workbook was opened, there are no steps to undo", async () => {
   const { api, sheet, history } = open();
   sheet.getRange("A1").setValue("changed");
   api.disposeUnit("book");

@@ -26,7 +26,7 @@ function typing() {
   return { at, typed: untilTyped(workbook) };
 }
 
-test("somebody who types on is waited for, however long that takes", async () => {
+test("a task waits as long as people are typing", async () => {
   const { at, typed } = typing();
   for (let count = 0; count < 6; count++) {
     await vi.advanceTimersByTimeAsync(10_000);
@@ -38,7 +38,7 @@ test("somebody who types on is waited for, however long that takes", async () =>
   expect(await typed).toBe(false);
 });
 
-test("who thinks for long is to go on in the same cell, and who has gone elsewhere is not", async () => {
+test("after a long pause, typing continues in the same cell, unless the page has lost the focus", async () => {
   const thinking = typing();
   await vi.advanceTimersByTimeAsync(16_000);
   expect([await thinking.typed, thinking.at]).toEqual([true, { isEditing: false }]);

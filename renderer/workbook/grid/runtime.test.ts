@@ -33,7 +33,7 @@ test("a clipboard without anything in it reads as an empty list, and a failure i
   expect(told).toEqual([denied]);
 });
 
-test("all of what is pasted is there before the next key has its turn", async () => {
+test("a paste is complete before the next key is handled", async () => {
   const content = { text: "1", html: "<b>1</b>", cells: Uint8Array.of(7, 8) };
   const clipboard = createClipboardAdapter({ read: async () => content, write: async () => {} });
   const [item] = await clipboard.read();
@@ -47,7 +47,7 @@ test("all of what is pasted is there before the next key has its turn", async ()
   expect(isNextTurn).toBe(false);
 });
 
-test("what is still on its way to the clipboard can be pasted, and then what is there", async () => {
+test("a copy that isn't in the clipboard yet can be pasted, and then the clipboard's content", async () => {
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {
     arrive = resolve;
@@ -77,7 +77,7 @@ test.each([
     expect(withCellFace(font(list), (own) => rewriteFontFamilyList(own, scope))).toBe(font(expected));
 });
 
-test("a font that is drawn with before it has come is fetched once, and then told of", async () => {
+test("a missing font is loaded once when it is first used, and its arrival is reported", async () => {
   const faces = new Set<{ readonly family: string }>();
   class Face {
     constructor(readonly family: string) {}

@@ -37,7 +37,7 @@ interface WholeCellsParams extends OnSheet, Partial<OfSort> {
 }
 
 /** A mark for mutations that belong to a sort, with the sorted area. */
-export interface OfSort {
+interface OfSort {
   readonly sorted: IRange;
 }
 

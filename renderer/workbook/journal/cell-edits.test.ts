@@ -10,7 +10,7 @@ function list(): CellEdits {
   return edits;
 }
 
-test("what is written goes, but not what has changed or come to its place since", () => {
+test("after a save, written edits are removed from the journal, but not later ones", () => {
   const edits = list();
   const written = new CellEdits(edits);
   edits.take(300, 0, 7);
@@ -22,7 +22,7 @@ test("what is written goes, but not what has changed or come to its place since"
   expect([moved.size, moved.get(cellKey(0, 0))]).toEqual([ROWS, undefined]);
 });
 
-test("edits are the same again once a change is taken back", () => {
+test("after an undo, the edits are the same as before", () => {
   const edits = list();
   const before = new CellEdits(edits);
   edits.set(cellKey(5, 0), { row: 5, column: 0, hasValue: false, value: null, style: { bold: true } });

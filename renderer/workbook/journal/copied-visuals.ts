@@ -12,7 +12,7 @@ interface NamedSheet {
   readonly name: string;
 }
 
-export interface CopiedVisuals {
+interface CopiedVisuals {
   /** The copied objects, as the file describes those of the source sheet. */
   readonly visuals: readonly VisualObject[];
   /** The paths that the copied drawings and charts will have in the file, by the paths of the originals. */

@@ -27,7 +27,7 @@ function put(journal: EditJournal, sheetId: string, ...cells: JournalCell[]): vo
 }
 
 describe("sheets", () => {
-  test("one that was added and removed again leaves no trace", () => {
+  test("an object that was added and removed again isn't recorded", () => {
     const journal = createEditJournal();
     recordSheetAdded(journal, "new", "New");
     put(journal, "new", value(0, 0, 1));
@@ -39,7 +39,7 @@ describe("sheets", () => {
     expect(buildSheetOps(journal)).toEqual([{ kind: "add-sheet", sheetId: "new", name: "New" }]);
   });
 
-  test("a copy of a copy begins as the file's sheet, with the edits of both", () => {
+  test("a copy of a copied sheet is based on the sheet of the file, with the edits of both", () => {
     const journal = createEditJournal();
     put(journal, "a", value(20, 0, "x"));
     journal.pageSetup.set("a", { showGridlines: false });
@@ -119,7 +119,7 @@ const workbookOf = (...sheets: ReturnType<typeof sheetOf>[]) => ({
   editJournal: createEditJournal(),
 });
 
-test("everything stays on its cells when rows come and go, and undo restores it", () => {
+test("all objects stay on their cells when rows are inserted or removed, and undo restores them", () => {
   const workbook = workbookOf(sheetOf("s", "Data"), sheetOf("t", "Other"));
   const journal = workbook.editJournal;
   put(journal, "s", value(1, 0, "above"), value(5, 0, "below"), value(3, 0, "lost"));

@@ -107,7 +107,7 @@ test("a cell's own format covers that of its row and column", async () => {
   expect(looks).toEqual([own, own, inColumn, inColumn]);
 });
 
-test("cells that come in bring no sheet in front, and leave people on the one that they turn to", async () => {
+test("loading cells doesn't switch sheets", async () => {
   const lazy = await open([{ rows: numbers(3) }, { name: "Second", rows: numbers(3) }]);
   await adoptFirstWindow(view, lazy);
   const workbook = runtime.api.getActiveWorkbook()!;
@@ -146,7 +146,7 @@ test("a save while the rest comes in leaves nothing out", async () => {
   expect(valuesOf("sheet-1", "A81", "A30000")).toEqual([81, 30_000]);
 });
 
-test("what is read while the file is saved comes from the new one", async () => {
+test("cells that are read during a save come from the new file", async () => {
   const lazy = await open([{ rows: numbers(3) }]);
   const { workbookHost } = window;
   const sessions: string[] = [];
@@ -165,7 +165,7 @@ test("what is read while the file is saved comes from the new one", async () => 
   expect(read?.screen.cells.map(({ value }) => value)).toEqual([1, 2, 3]);
 });
 
-test("an open that something comes before leaves the shown workbook as it is", async () => {
+test("an interrupted open doesn't change the shown workbook", async () => {
   await adoptFirstWindow(view, await open([{ rows: numbers(1) }]));
   const shown = runtime.api.getActiveWorkbook()?.getId();
   const next = await open([{ rows: numbers(2) }]);
@@ -178,7 +178,7 @@ test("an open that something comes before leaves the shown workbook as it is", a
   expect(isWorkbookBusy(view)).toBe(false);
 });
 
-test("an install waits for running work, and later work for the install", async () => {
+test("showing another workbook waits for running tasks, and later tasks wait for it", async () => {
   const lazy = await open([{ rows: numbers(1) }]);
   const order: string[] = [];
   let finish = () => {};
@@ -197,7 +197,7 @@ test("an install waits for running work, and later work for the install", async 
   expect(order).toContain("next");
 });
 
-test("of a large sheet one window is held, with the frozen rows and what was edited", async () => {
+test("only one window of a large sheet is loaded, with its frozen rows and edited cells", async () => {
   const freeze =
     '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" state="frozen"/></sheetView></sheetViews>';
   const lazy = await open([{ before: freeze, rows: numbers(500) }], false);
@@ -217,7 +217,7 @@ test("of a large sheet one window is held, with the frozen rows and what was edi
   expect(valuesOf("sheet-1", "A3", "A5", "A420")).toEqual([3, "mine", null]);
 });
 
-test("reads follow rows that went in and out, with the formulas on them", async () => {
+test("cells and formulas are read correctly after rows were inserted and removed", async () => {
   const lazy = await open([{ rows: `${numbers(5)}<row r="6"><c r="A6"><f>SUM(A2:A5)</f><v>14</v></c></row>` }], false);
   lazy.editJournal.structuralOps.set("sheet-1", [
     { kind: "insert-rows", index: 3, count: 2 },

@@ -71,7 +71,7 @@ test("a number that a formula has put into another cell is shortened like any ot
   runtime.univer.dispose();
 });
 
-test("only what is drawn of numbers goes by the width of their column", () => {
+test("the width of a column only changes how its numbers are drawn", () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
   const accounting = { n: { pattern: '"¥"* #,##0.00' } };

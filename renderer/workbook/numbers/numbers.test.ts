@@ -21,7 +21,7 @@ test.each([
   expect(generalDisplayWithin(value, width)).toBe(text);
 });
 
-test("a fill takes the room that its cell has left", () => {
+test("a fill character fills the remaining width of its cell", () => {
   expect(parseFillPattern("_($* #,##0_)")).toEqual({ prefix: "\u00a0$", fill: "\u00a0" });
   expect(parseFillPattern("0* x")).toBeUndefined();
   const measure = (text: string) => text.length * 7;
@@ -85,7 +85,7 @@ test.each([
   ['General"元"', 45000.5, "45000.5"],
   ["[DBNum2][$-804]General", 1050, "1050"],
   [";;;", 45000.5, "45000.5"],
-])("a cell with the format %s offers all of %d, and takes it back", (format, value, text) => {
+])("a cell with the format %s shows all of %d in its editor, and reads it unchanged", (format, value, text) => {
   expect(editedNumber(format, value, false)).toBe(text);
   expect(enteredValue(format, text, false)).toBeCloseTo(value, 14);
 });

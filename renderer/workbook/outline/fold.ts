@@ -190,7 +190,7 @@ export function showLevels(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, 
   void fillScreen();
 }
 
-const DEEPEST = 7;
+const MAX_LEVEL = 7;
 
 /** Moves rows or columns one level deeper or higher. */
 function shiftLevels(
@@ -202,7 +202,7 @@ function shiftLevels(
 ): void {
   const lines = linesOf(sheet, axis);
   const levels = new Map<number, number>();
-  for (let line = start; line <= end; line++) levels.set(line, clamp(outlineOf(lines[line]).level + by, 0, DEEPEST));
+  for (let line = start; line <= end; line++) levels.set(line, clamp(outlineOf(lines[line]).level + by, 0, MAX_LEVEL));
   setOutlineLevels(runtime, sheet, axis, levels);
 }
 

@@ -129,7 +129,7 @@ test.each<[string, ...WorkbookOperation[]]>([
   expect(cellsOf(await book.save(), report)).toMatchObject(before);
 });
 
-test("a column that comes into a file's pivot table has the borders of its neighbour", async () => {
+test("a new column of a file's pivot table has the borders of its neighbour", async () => {
   const { change, save } = await openForAgents(SALES);
   await change(addPivot("A1", { rowFields: ["Region"], columnField: ["Item"] }));
   const book = await openBook((await save()).bytes);
@@ -153,7 +153,7 @@ test("a column that comes into a file's pivot table has the borders of its neigh
   expect(borders()).toEqual([["l"], ["l"], ["r"]]);
 });
 
-test("records that lack what names the others have no text in the file, for other programs to say so in their words", async () => {
+test("records with an empty label have no text for it in the file, so that other programs show their own", async () => {
   const book = await openForAgents(SALES);
   await book.change(addPivot("A1", { sourceRange: "A1:C9", rowFields: ["Region"] }));
   const saved = await book.save();
@@ -163,7 +163,7 @@ test("records that lack what names the others have no text in the file, for othe
   expect(fields[0]?.sharedItems).toEqual(["East", "North", null]);
 });
 
-test("a new pivot table names its report filters above it", async () => {
+test("a new pivot table shows its report filters above it", async () => {
   const book = await openForAgents(SALES);
   await book.change(addPivot("A3", { pageFields: ["Region"] }));
   expect(cellsOf(await book.save(), report)).toMatchObject({ A1: "Region", B1: "(全部)", A3: "Item" });
@@ -383,7 +383,7 @@ test("a slicer of a report filter has its items again once a choice or an earlie
   expect(cellsOf(await book.save(), report)).toMatchObject({ A6: "总计", B6: 12 });
 });
 
-test("a timeline tells of the months that its pivot table shows, whoever chose them", async () => {
+test("a timeline shows the months of its pivot table, even if they were selected elsewhere", async () => {
   const days = ["2026/1/5", "2026/2/3", "2026/4/8", "2026/5/1"];
   const rows = days.map((day, at) => `<row r="${at + 2}">${text(`A${at + 2}`, day)}${number(`B${at + 2}`, 1)}</row>`);
   const headers = `<row r="1">${text("A1", "Day")}${text("B1", "Units")}</row>`;
@@ -507,7 +507,7 @@ test.each<[string, (book: Awaited<ReturnType<typeof withPivot>>) => unknown]>([
   for (const { id } of saved.file.sheets.slice(1)) expect(cellsOf(refreshed, id)).toEqual(cellsOf(saved, report));
 });
 
-test("a pivot table that another program has not laid out is, once it is refreshed", async () => {
+test("a pivot table without a layout from another program gets one when it is refreshed", async () => {
   const book = await withPivot();
   const { path = "", cachePath } = filePivots(book.state)[0] ?? {};
   const definition = book.opened.readPivotDefinition({ path, cachePath: cachePath ?? "" });
@@ -528,49 +528,52 @@ test("a pivot table that shows something is left as it is when its file is opene
 test.each([
   ["refreshing", refreshAllPivots],
   ["opening a file", fillPivotsOfFile],
-])("%s lays out what it can, also from a cache in an unusual folder, and says what it leaves", async (_, layOut) => {
-  const cache = {
-    kind: "pivotCacheDefinition",
-    path: "pivotCache/pivotCacheDefinition1.xml",
-    content: mainXml(
-      "pivotCacheDefinition",
-      `<cacheSource type="worksheet"><worksheetSource ref="A1:C4" sheet="Sales"/></cacheSource>
+])(
+  "%s shows everything possible, also from a cache in an unusual folder, and reports what is missing",
+  async (_, layOut) => {
+    const cache = {
+      kind: "pivotCacheDefinition",
+      path: "pivotCache/pivotCacheDefinition1.xml",
+      content: mainXml(
+        "pivotCacheDefinition",
+        `<cacheSource type="worksheet"><worksheetSource ref="A1:C4" sheet="Sales"/></cacheSource>
       <cacheFields><cacheField name="Region"><sharedItems><s v="North"/><s v="East"/></sharedItems></cacheField>
       <cacheField name="Item"><sharedItems/></cacheField><cacheField name="Units"><sharedItems/></cacheField></cacheFields>`,
-    ),
-  };
-  const pivot = (at: number, ref: string, shown: string, member = "") => ({
-    kind: "pivotTable",
-    path: `xl/pivotTables/pivotTable${at}.xml`,
-    parts: [cache],
-    content: mainXml(
-      "pivotTableDefinition",
-      `<location ref="${ref}" firstHeaderRow="0" firstDataRow="0" firstDataCol="0"/>
+      ),
+    };
+    const pivot = (at: number, ref: string, shown: string, member = "") => ({
+      kind: "pivotTable",
+      path: `xl/pivotTables/pivotTable${at}.xml`,
+      parts: [cache],
+      content: mainXml(
+        "pivotTableDefinition",
+        `<location ref="${ref}" firstHeaderRow="0" firstDataRow="0" firstDataCol="0"/>
       <pivotFields><pivotField axis="axisRow"><items><item x="0" ${member}/><item x="1"/></items></pivotField><pivotField/>
       <pivotField dataField="1"/></pivotFields><rowFields><field x="0"/></rowFields>
       <dataFields><dataField name="Sum" fld="2" ${shown}/></dataFields>`,
-      `name="P${at}" cacheId="1"`,
-    ),
-  });
-  const parts = [
-    pivot(1, "A1", 'showDataAs="difference" baseField="0" baseItem="0"'),
-    pivot(2, "E1", ""),
-    pivot(3, "I1", "", 'h="1"'),
-  ];
-  const bytes = smallWorkbook([SALES_SHEET, { name: "Report", parts }], {
-    after: '<pivotCaches><pivotCache cacheId="1" r:id="rId3"/></pivotCaches>',
-    parts: [cache],
-  });
-  const book = await openBook(bytes);
-  const said: string[] = [];
-  await layOut({ ...book.surface.view, setMessage: (text) => void said.push(text), setPendingEdits() {} });
-  expect(said).toEqual([expect.stringMatching(/^刷新了 2 个数据透视表，另有 1 个保持原样：.*无法刷新/)]);
-  const saved = await book.save();
-  expect(cellsOf(saved, report)).toEqual({
-    ...{ E1: "行标签", F1: "Sum", E2: "North", F2: 7, E3: "East", F3: 5, E4: "总计", F4: 12 },
-    ...{ I1: "行标签", J1: "Sum", I2: "East", J2: 5, I3: "总计", J3: 5 },
-  });
-});
+        `name="P${at}" cacheId="1"`,
+      ),
+    });
+    const parts = [
+      pivot(1, "A1", 'showDataAs="difference" baseField="0" baseItem="0"'),
+      pivot(2, "E1", ""),
+      pivot(3, "I1", "", 'h="1"'),
+    ];
+    const bytes = smallWorkbook([SALES_SHEET, { name: "Report", parts }], {
+      after: '<pivotCaches><pivotCache cacheId="1" r:id="rId3"/></pivotCaches>',
+      parts: [cache],
+    });
+    const book = await openBook(bytes);
+    const said: string[] = [];
+    await layOut({ ...book.surface.view, setMessage: (text) => void said.push(text), setPendingEdits() {} });
+    expect(said).toEqual([expect.stringMatching(/^刷新了 2 个数据透视表，另有 1 个保持原样：.*无法刷新/)]);
+    const saved = await book.save();
+    expect(cellsOf(saved, report)).toEqual({
+      ...{ E1: "行标签", F1: "Sum", E2: "North", F2: 7, E3: "East", F3: 5, E4: "总计", F4: 12 },
+      ...{ I1: "行标签", J1: "Sum", I2: "East", J2: 5, I3: "总计", J3: 5 },
+    });
+  },
+);
 
 test.each(["new", "saved"])("a chart of a %s pivot table follows it", async (kind) => {
   const made = await openForAgents(SALES);

@@ -124,7 +124,7 @@ test("a pivot table without fields keeps its place, and can be saved", async () 
 test.each([
   ["alone", [pivot(1, "A3:B5")]],
   ["beside another on its cache", [pivot(1, "A3:B5"), pivot(2, "D3:E5")]],
-])("other source cells change nothing but the figures of a pivot table: %s", async (_, parts) => {
+])("after a change of its source, only the values of a pivot table change: %s", async (_, parts) => {
   const book = await openReceived(received(...parts));
   await book.edit((layout) => layout, "A1:D6");
   const saved = await book.save();
@@ -150,7 +150,7 @@ test.each([
 test.each([
   ["stays out of", "", ["East", 5]],
   ["joins", 'includeNewItemsInFilter="1"', ["East", 5, "North", 3]],
-])("a new member %s what somebody has ticked, as the file says", async (_, says, shown) => {
+])("a new member %s the selected ones, as the file says", async (_, says, shown) => {
   const { content, ...part } = pivot(1, "A3:B5");
   const book = await openReceived(
     received({ ...part, content: String(content).replace('axis="axisPage"', `axis="axisPage" ${says}`) }),
@@ -169,7 +169,7 @@ test.each([
 });
 
 test.each(["46388", "1/1/2027", "2027年1月"])(
-  "a field that its file calls %s is found below that date",
+  "a field with the name %s in the file is found by this date",
   async (name) => {
     const own = { ...cache, content: String(cache.content).replace('"Units"', `"${name}"`) };
     const book = await openReceived(received({ ...pivot(1, "A3:B5"), parts: [own] }));
@@ -189,7 +189,7 @@ test.each(["46388", "1/1/2027", "2027年1月"])(
   },
 );
 
-test("tables on one cache tell of the members that have come to both", async () => {
+test("pivot tables with the same cache both list new members", async () => {
   const book = await openReceived(received(pivot(1, "A3:B5"), pivot(2, "D3:E5")));
   await book.change(
     { op: "set_range", sheetId, start: "A2", values: [["West"]] },
@@ -247,7 +247,7 @@ test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>
     ({ pages, rows, ...layout }) => ({ ...layout, rows: pages, pages: rows }),
     { A1: "Region", B1: "(全部)", A3: "Row Labels", B3: "Sum of Units", A4: "Pen", B4: 8 },
   ],
-])("a received pivot table keeps what one doesn't touch: %s", async (_, change, shown) => {
+])("a pivot table of a file keeps everything that isn't changed: %s", async (_, change, shown) => {
   const bytes = received(pivot(1, "A3:B5"));
   const book = await openReceived(bytes);
   const before = cellsOf(await book.save(), report);
@@ -292,7 +292,7 @@ test.each([
   });
 });
 
-test("columns that somebody has sized grow for totals, and for names only where other fields were chosen", async () => {
+test("columns with a width from the person become wider for totals, and for labels only after other fields were selected", async () => {
   const measured = vi.spyOn(FontCache, "getMeasureText");
   measured.mockImplementation((text: string) => ({ width: text.length * 10 }) as never);
   const book = await openReceived(received(pivot(1, "A3:B5")));
@@ -309,7 +309,7 @@ test("columns that somebody has sized grow for totals, and for names only where 
   expect(widths()).toEqual([30, 75]);
 });
 
-test("the indents of groups go with their lines", async () => {
+test("the indents of groups move with their rows", async () => {
   const book = await openReceived(received(pivot(1, "A3:B5")));
   const sheet = book.workbook.getSheetBySheetId(report)!;
   await book.edit((layout) => ({ ...layout, rows: [...layout.rows, { field: "Note" }] }));
@@ -329,7 +329,7 @@ test("the indents of groups go with their lines", async () => {
   ]);
 });
 
-test("members that are left out stay so in the file when their field comes to the rows, and goes back", async () => {
+test("hidden members stay hidden in the file when their field is moved to the rows and back", async () => {
   const swapped = ({ pages, rows, ...layout }: PivotLayout) => ({ ...layout, rows: pages, pages: rows });
   const book = await openReceived(received(pivot(1, "A3:B5")));
   await book.edit(swapped);
@@ -342,7 +342,7 @@ test("members that are left out stay so in the file when their field comes to th
   );
 });
 
-test("totals keep their name where the file tells of fewer lines than its cells have", async () => {
+test("totals keep their label if the definition has fewer rows than the cells", async () => {
   const known = pivot(1, "A3:B6");
   const content = String(known.content)
     .replace('<i><x v="1"/></i>', '<i t="grand"><x/></i>')
@@ -402,7 +402,7 @@ function undrawn(location: string, shown: readonly (readonly (string | number | 
   );
 }
 
-test("a table whose lines only its cells tell of keeps its form and its words", async () => {
+test("a pivot table whose rows aren't in its definition keeps its layout and labels", async () => {
   const book = await openReceived(
     undrawn('ref="A3:C7" firstHeaderRow="1" firstDataRow="1" firstDataCol="2"', [
       ...[[], [], ["Region", "Ware", "Sum - Units"], ["North", "Pen", 3], [null, "Cup", 4], ["East", "Pen", 5]],
@@ -456,7 +456,7 @@ test("an empty table is laid out as its definition says", async () => {
   expect(pivotXml(saved)).not.toContain('t="default"');
 });
 
-test("a refresh keeps the number format that only the definition of a pivot table tells of", async () => {
+test("a refresh keeps a number format that is only in the definition of a pivot table", async () => {
   const book = await openReceived(drawnElsewhere("Filter"));
   await refreshAllPivots(book.context);
   const saved = await book.save();
@@ -466,7 +466,7 @@ test("a refresh keeps the number format that only the definition of a pivot tabl
   expect([shown, dataFields[0]?.numFmt]).toEqual(["#,##0.00", "#,##0.00"]);
 });
 
-test("a first report filter takes the place of a button for filters, and of nothing else", async () => {
+test("the first report filter only replaces the button for filters", async () => {
   const filtered = (layout: PivotLayout) => ({ ...layout, pages: [{ field: "Item" }] });
   const book = await openReceived(drawnElsewhere("Filter"));
   await book.edit(filtered);
@@ -476,7 +476,7 @@ test("a first report filter takes the place of a button for filters, and of noth
   expect(titled.pending()).toBe(0);
 });
 
-test("a record that comes to stand where headings stood doesn't look like them", async () => {
+test("a record in the former place of headings doesn't have their format", async () => {
   const made = await openForAgents(
     smallWorkbook([
       { name: "Sales", rows: sheetRows(RECORDS) },

@@ -91,7 +91,7 @@ const summary = (...operations: WorkbookOperation[]) =>
     ),
   );
 
-test("a plan tells what each cell ends with, and no more", () => {
+test("a plan's changes only contain the final content of each cell", () => {
   const written = summary(
     { op: "set_range", sheetId, start: "A1", values: [["old", null, 7]] },
     { op: "set_formula", sheetId, address: "B1", formula: "=C1" },

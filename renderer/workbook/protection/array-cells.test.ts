@@ -82,7 +82,7 @@ const whatIfRows = [
   '<row r="5"><c r="B5"><v>20</v></c></row><row r="6"><c r="B6"><v>30</v></c></row>',
 ].join("");
 
-test("a what-if table holds together with its heads, which are free themselves", async () => {
+test("a what-if table can only be changed as a whole, but its row and column inputs can be edited", async () => {
   const { runtime, workbook, sheet, refused } = await openLoaded(
     smallWorkbook([{ rows: whatIfRows }, { name: "Other", rows: "" }]),
     installFormulaEngine,
@@ -135,7 +135,7 @@ test("a what-if table holds together with its heads, which are free themselves",
   expect(refused.splice(tearing.length)).toHaveLength(1);
 });
 
-test("they find their way free however fast rows come above them and go again", async () => {
+test("array formulas are computed correctly when rows above are quickly inserted and removed", async () => {
   const { runtime, workbook, sheet } = await openLoaded(smallWorkbook([{ rows: whatIfRows }]), installFormulaEngine);
   const { settled } = followCalculation(runtime);
   await settled();
@@ -148,7 +148,7 @@ test("they find their way free however fast rows come above them and go again", 
   expect(sheet.getRange("C4:E6").getValues()[2]).toEqual([60, 90, 120]);
 });
 
-test("what would write into a part of them is refused as a whole", async () => {
+test("changes of a part of an array formula are refused completely", async () => {
   const { runtime, state, sheet } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
   await expect.poll(() => sheet.getRange("B1:B4").getValues().flat()).toEqual([2, 1, 1, 4]);
   const view = { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } };

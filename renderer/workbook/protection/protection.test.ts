@@ -61,7 +61,7 @@ test("a protected sheet takes changes of its unlocked cells alone", async () => 
   expect(change("A2", 6)).toBe(true);
 });
 
-test("of several cells, only what they have in common is told", async () => {
+test("for several cells, only their common settings are shown", async () => {
   const { sheet, workbook } = await openProtected("");
   const guardsOf = (...cells: string[]) =>
     commonGuards(
@@ -116,7 +116,7 @@ test("whether a cell is locked goes wherever its format goes", async () => {
   expect([...all, "D2"].filter(takes).sort()).toEqual(open);
 });
 
-test("the cells that may be filled in follow each other, row by row and round", async () => {
+test("Tab moves through the unlocked cells row by row, and from the last to the first", async () => {
   const { sheet, workbook, state } = await openProtected('<sheetProtection sheet="1"/>');
   const walk = (row: number, column: number, step: 1 | -1) => {
     const found = nextUnlockedCell(state, workbook.getWorkbook(), sheet.getSheet(), { row, column }, step);
@@ -150,7 +150,7 @@ test("what refers to cells of another sheet follows them, also where it is locke
   expect(refused).toEqual([]);
 });
 
-test("a file says what its protection allows, and whether its sheets may change", async () => {
+test("the permissions of a protected file are read, also whether its sheets can change", async () => {
   const { refused, sheet, workbook } = await openProtected(
     '<sheetProtection sheet="1" formatCells="0" insertRows="0"/>',
     '<workbookProtection lockStructure="1"/>',

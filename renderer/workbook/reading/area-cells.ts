@@ -2,7 +2,6 @@
  * Reads the present contents of cells, from the grid if it has them, and otherwise from the file with later edits
  * applied.
  */
-
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { getFormatInfo } from "numfmt";

@@ -1,5 +1,4 @@
 /** Converts numbers with a date or time format to the texts that agents read. */
-
 import { dateFromSerial } from "numfmt";
 import { twoDigits } from "../../../shared/index.ts";
 import { DAYS_FROM_1900, showsDays, showsTimes } from "../../../xlsx-runtime/formulas/index.ts";

@@ -1,5 +1,4 @@
 /** Reads values of cells that may not be in the grid. */
-
 import { pause } from "../../../shared/index.ts";
 import {
   areaContains,

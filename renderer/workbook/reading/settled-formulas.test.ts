@@ -6,7 +6,7 @@ import { readFileCells } from "./area-cells.ts";
 
 afterAll(() => void vi.unstubAllGlobals());
 
-test("who reads right after an entry has its results", async () => {
+test("results are available immediately after an entry", async () => {
   const rows = [1, 2, 3].map(
     (row) =>
       `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*2</f><v>${row * 2}</v></c></row>`,

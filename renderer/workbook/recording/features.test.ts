@@ -10,7 +10,7 @@ import { openInGrid } from "../saving/testing/file-in-grid.ts";
 const RULE = `<dataValidations count="1"><dataValidation type="decimal" operator="greaterThan" sqref="B2:B4">
   <formula1>0</formula1></dataValidation></dataValidations>`;
 
-test("a rule that the grid carries into a line right after its cells is saved so", async () => {
+test("a rule that the grid extends to a new row right after its cells is saved in this way", async () => {
   const bytes = smallWorkbook([{ after: RULE }]);
   const book = await openInGrid(bytes, undefined, installFormulaEngine);
   const { sheet, state, runtime, workbook } = book;
@@ -27,7 +27,7 @@ test("a rule that the grid carries into a line right after its cells is saved so
   runtime.univer.dispose();
 });
 
-test("icons are taken as far as a file can hold them", async () => {
+test("only icon sets that files support can be added", async () => {
   const { sheet, runtime, workbook, save } = await openInGrid(smallWorkbook([{}]));
   const place = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
   const ranges = [sheet.getRange("A1:A3").getRange()];

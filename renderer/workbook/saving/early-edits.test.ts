@@ -83,7 +83,7 @@ test("formulas that move keep their results until they are computed anew", async
   runtime.univer.dispose();
 });
 
-test("what is changed while the engine computes is computed once, with all that it owes", async () => {
+test("changes during a calculation are computed once afterwards, with all of their dependents", async () => {
   const { runtime, state, sheet } = await openLoaded(ledger(), (grid, ref) => void installFormulaEngine(grid, ref));
   await settleLastEntry(runtime, state);
   const calculation = runtime.univer.__getInjector().get(ICalculateFormulaService);

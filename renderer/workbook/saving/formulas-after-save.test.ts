@@ -27,7 +27,7 @@ test("after a save, a formula that came with the file still gives one value, and
   runtime.univer.dispose();
 });
 
-test("whatever spills on the page is saved as a spill, with what it shows, and spills when it is opened again", async () => {
+test("array formulas that spill are saved as such with their results, and also spill after the file is opened again", async () => {
   const rows = `<row r="1"><c r="A1"><v>14</v></c></row><row r="2"><c r="A2"><v>27</v></c></row>`;
   const { runtime, sheet, save } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
   const formulas = {

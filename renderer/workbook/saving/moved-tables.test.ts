@@ -114,7 +114,7 @@ test.each([
 test.each([
   ["on its sheet", move("A1:C4", "B10:D13"), "sheet-1"],
   ["to another sheet", move("A1:C4", "B10:D13", "sheet-2"), "sheet-2"],
-])("what a table's filter asks moves along %s, with the rows that it hides", async (_, params, targetId) => {
+])("the criteria of a table's filter move along %s, with the rows that it hides", async (_, params, targetId) => {
   const bytes = stock();
   const host = await createTestHost({ bytes, name: "a.xlsx" });
   const book = await openComputed(bytes, host.opened);
@@ -161,7 +161,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("a part of a table leaves it where it is, and no table comes to lie on another", async () => {
+test("moving a part of a table doesn't move the table, and tables can't overlap", async () => {
   const { runtime, sheet, state } = await openComputed(stock());
   const areas = () => tablesOf(state).map(({ area: cells }) => areaAddress(cells));
   await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C3", "A10:C12"));

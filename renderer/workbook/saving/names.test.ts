@@ -120,7 +120,7 @@ it("a row takes thousands of names along", async () => {
   runtime.univer.dispose();
 });
 
-it("names are reached through sheets, and mean on each sheet what is its own", async () => {
+it("names can be used with a sheet, and refer to that sheet's own names", async () => {
   const own = (sheet: string, at: number) =>
     `<definedName name="Own" localSheetId="${at}">'${sheet}'!$A$1:$A$2</definedName>`;
   const numbers = (factor: number) =>

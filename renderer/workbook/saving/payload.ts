@@ -1,5 +1,4 @@
 /** Builds the records of a save from the journal, and from the state that only the grid has. */
-
 import { CellValueType, type ICellData, type Nullable, ObjectMatrix } from "@univerjs/core";
 import { ERROR_TYPE_SET, ErrorType, FormulaDataModel } from "@univerjs/engine-formula";
 import {

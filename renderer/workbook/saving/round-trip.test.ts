@@ -274,7 +274,7 @@ test("the fill of a whole row is the row's own, over the format of a column that
   expect(styleOf(cells.find(({ row }) => row === 6)?.styleIndex)).toMatchObject({ numberFormat: "0.00" });
 });
 
-test("what the file had of rules, notes, names and filters stays beside what is new", async () => {
+test("the file's rules, notes, names and filters remain beside new ones", async () => {
   const rules = `<autoFilter ref="A1:B3"><filterColumn colId="0"><top10 val="1" foo="kept"/></filterColumn></autoFilter><conditionalFormatting sqref="A1:A3"><cfRule type="cellIs" dxfId="0" priority="2"
     operator="lessThan" foo="kept"><formula>5</formula></cfRule></conditionalFormatting><conditionalFormatting sqref="B1:B3">
     <cfRule type="iconSet" priority="1"><iconSet iconSet="3Arrows"><cfvo type="percent" val="0"/><cfvo type="num" val="3"/>
@@ -327,7 +327,7 @@ test("what the file had of rules, notes, names and filters stays beside what is 
   ]);
 });
 
-test("cells of a large file that are not in the grid yet can't be moved or sorted away", async () => {
+test("cells of a large file that aren't loaded yet can't be lost by moving or sorting", async () => {
   const book = await openInGrid(BOOK);
   const { sheet, state, runtime } = book;
   const target = { unitId: book.workbook.getId(), subUnitId: sheet.getSheetId() };

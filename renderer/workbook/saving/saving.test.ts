@@ -139,7 +139,7 @@ test("what is typed while the host writes stays unsaved", async () => {
   expect(await book.savedCells()).toMatchObject({ A2: "before", A3: "meanwhile" });
 });
 
-test("a save that can't wait for all results keeps those that still hold, and one with the others follows by itself", async () => {
+test("a save that can't wait for all results keeps the valid ones, and is followed by one with the others", async () => {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c><c r="C1"><f>D1+7</f><v>7</v></c></row>`;
   const { runtime, state, sheet, save, host } = await openedView(smallWorkbook([{ rows }]), installFormulaEngine);
   const calculations = runtime.univer.__getInjector().get(FormulaCalculationSessionService);
@@ -261,7 +261,7 @@ test("the host closes a changed workbook in the background", async () => {
   expect(book.pending()).toBe(0);
 });
 
-test("a crash costs a few seconds of work, whether the typing pauses or not", async () => {
+test("after a crash, only a few seconds of work are lost, even if people type without a pause", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const writeRecoveryCopy = vi.fn(async (_: WorkbookSaveRequest) => {});
@@ -289,7 +289,7 @@ test("a crash costs a few seconds of work, whether the typing pauses or not", as
   copies.end();
 });
 
-test("a save that takes long keeps no work from the copies for the time after a crash", async () => {
+test("recovery copies are also made during a long save", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const written: unknown[] = [];

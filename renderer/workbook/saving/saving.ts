@@ -1,5 +1,4 @@
 /** Saves on request, before the window closes, and before another workbook is opened. */
-
 import { AsyncMutex, ended, withDeadline } from "../../../shared/index.ts";
 import type { WorkbookBridge, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { wordsFor } from "../../ui-kit/index.ts";

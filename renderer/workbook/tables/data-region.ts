@@ -12,7 +12,7 @@ interface Filling {
   /** A row with a record, which shows how records are merged. By default, the first row of the area. */
   readonly record?: number;
   /** The number of cells in the column that must be filled. */
-  readonly fewest?: number;
+  readonly minFilled?: number;
 }
 
 /** Whether enough cells of a column beside the area are filled. */
@@ -20,7 +20,7 @@ function isFilledBeside(
   sheet: FWorksheet,
   { startRow, endRow }: Pick<CellArea, "startRow" | "endRow">,
   column: number,
-  { record = startRow, fewest = 1 }: Filling = {},
+  { record = startRow, minFilled = 1 }: Filling = {},
 ): boolean {
   const model = sheet.getSheet();
   // If records have merged cells, only the first column of these has contents.
@@ -28,8 +28,8 @@ function isFilledBeside(
   if (merged && merged.startColumn < column) return true;
   const contentAt = contentsOf(sheet);
   let filled = 0;
-  for (let row = startRow; row <= endRow && filled < fewest; row++) if (hasContent(contentAt(row, column))) filled++;
-  return filled >= fewest;
+  for (let row = startRow; row <= endRow && filled < minFilled; row++) if (hasContent(contentAt(row, column))) filled++;
+  return filled >= minFilled;
 }
 
 /** The region of filled cells around an area. Undefined for an empty cell, and for a single row. */
@@ -216,7 +216,7 @@ function filteredList(sheet: FWorksheet): CellArea | undefined {
   });
   const belongs = (column: number) =>
     isFilledBeside(sheet, headingOf(column), column) &&
-    isFilledBeside(sheet, list, column, { record: endRow, fewest: Math.floor((endRow - startRow) / 2) + 1 });
+    isFilledBeside(sheet, list, column, { record: endRow, minFilled: Math.floor((endRow - startRow) / 2) + 1 });
   while (list.startColumn > 0 && belongs(list.startColumn - 1)) list.startColumn--;
   while (belongs(list.endColumn + 1)) list.endColumn++;
   return list;

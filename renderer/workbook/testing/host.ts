@@ -1,4 +1,7 @@
-/** The host of a workbook's page without its processes: files in memory, read and saved by the same engine. */
+/**
+ * The host of a workbook's page, without other processes. Files are in memory, and are read and saved like in the
+ * program.
+ */
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
@@ -21,26 +24,27 @@ import {
   workbookSaveHandoffRequestSchema,
 } from "../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile } from "../../../xlsx-runtime/file/index.ts";
-
 import { recalculate } from "../../../xlsx-runtime/sidecar/recalculation/recalculate.ts";
 
 export type Answers = Readonly<Record<string, (...args: never[]) => unknown>>;
 
 export interface WorkbookSource {
-  /** A file, or its bytes and name. Without either, the page opens with a workbook of its own. */
+  /**
+   * The path of a file. Alternatively, `bytes` and `name` describe one. Without a file, the page shows a new workbook.
+   */
   readonly path?: string;
   readonly bytes?: Uint8Array;
   readonly name?: string;
 }
 
 export interface TestHost {
-  /** By the names of the bridge's operations. */
+  /** The functions that answer requests, by the names of the bridge's operations. */
   readonly answers: Answers;
   readonly opened: OpenedWorkbook | undefined;
   /** The bytes of each save, in order. */
   readonly saved: readonly Uint8Array[];
   clipboard: WorkbookClipboardContent;
-  /** The file that its user picks next. */
+  /** Sets the file that the person will choose in the next dialog. */
   pick(bytes: Uint8Array, name: string): Promise<void>;
 }
 
@@ -68,7 +72,7 @@ export async function createTestHost({ path, bytes, name }: WorkbookSource): Pro
   };
 
   async function save(request: WorkbookSaveHandoffRequest): Promise<SaveResult> {
-    // The program's bridge checks what it carries both ways.
+    // The program's bridge also checks requests and results.
     const { source, capture, payload } = workbookSaveHandoffRequestSchema.parse(request);
     const { editsTransferId, ...records } = payload;
     const edits = (editsTransferId && transfers.get(editsTransferId)) || records.edits;

@@ -1,8 +1,8 @@
 import type { Frame, Page } from "playwright-core";
 
 /**
- * Whether the page shows this workbook and is ready for it. Its lists, filters and rules only come with the rest of the
- * file, a moment after the first cells. That it has opened is only said until there is other news.
+ * Whether the page shows this workbook and has loaded all of it. Its lists, filters and rules are loaded a moment after
+ * the first cells. The page's message about this isn't checked, since later messages replace it.
  */
 export function isWorkbookOpen(page: Page | Frame, name: string): Promise<boolean> {
   return page.evaluate<boolean>(`document.title.replace("（已恢复）", "") === ${JSON.stringify(name)} &&

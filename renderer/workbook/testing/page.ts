@@ -1,7 +1,4 @@
-/**
- * The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`.
- */
-
+/** Opens the built page in a browser, with a host in this process. Used by tests and by `show.ts`. */
 import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { readFile } from "node:fs/promises";
@@ -38,12 +35,12 @@ const TEST_PAGES: Readonly<Record<string, string>> = {
   [`/${OPENER}`]: "<!doctype html>",
 };
 
-/** The machine may be busy. */
+/** The limit for each step. It is long, since the machine may be busy. */
 const PATIENCE_MS = 60_000;
 
 let built: Promise<unknown> | undefined;
 
-/** Once a process, unless the whole program is built. It goes into the folder that `QUORVEL_BUILD` names. */
+/** Builds the page once in each process, unless the whole program is built. `QUORVEL_BUILD` names the folder. */
 function buildWorkbookPage(): Promise<unknown> {
   built ??= patchPackages().then<unknown>(() =>
     isBuilt() ? undefined : build(pageConfig("workbook", PAGES.workbook)),
@@ -55,33 +52,33 @@ export interface PageOptions extends WorkbookSource {
   readonly width?: number;
   readonly height?: number;
   readonly theme?: "light" | "dark";
-  /** Shown in a frame beside a field of another page, as beside a conversation. */
+  /** Shows the workbook in a frame beside a text field, like beside a conversation. */
   readonly beside?: boolean;
-  /** Take the place of the host's own. The page asks for some before it has loaded, so they are given the host. */
+  /** Replace answers of the host. If they need the host, this is a function, since the page sends requests early. */
   readonly answers?: Answers | ((host: TestHost) => Answers);
 }
 
 export interface WorkbookPage {
   readonly page: Page;
-  /** The workbook's own: the page's only one, unless something else is beside it. */
+  /** The frame with the workbook. This is the page's main frame, unless the workbook is beside something else. */
   readonly frame: Frame;
   readonly host: TestHost;
-  /** What went wrong in the page so far. */
+  /** The errors in the page so far. */
   readonly problems: readonly string[];
-  /** Waits until this workbook is open and has the keys: the page's first, unless another is named. */
+  /** Waits until a workbook is open and has the keyboard focus. By default, this is the one of `openWorkbookPage`. */
   untilOpen(name?: string): Promise<void>;
-  /** Selects cells by the name box, and waits until the grid has the keys again. */
+  /** Selects cells with the name box, and waits until the grid has the keyboard focus again. */
   goTo(cells: string): Promise<void>;
-  /** Saves with the keys, and opens what the file holds then. */
+  /** Saves with Ctrl+S, and opens the saved file. */
   save(): Promise<OpenedWorkbook>;
-  /** Sends one of the main process's events: `emit("onMenuAction", "save")`. */
+  /** Sends an event of the main process, as in `emit("onMenuAction", "save")`. */
   emit(event: string, ...args: readonly unknown[]): Promise<void>;
   close(): Promise<void>;
 }
 
 /**
- * Bytes that pages are about to fetch, by their addresses. Sent with an answer, those of a long list would take the
- * driver longer than the page takes to compute it.
+ * Bytes that pages will fetch, by their addresses. As a part of an answer, the bytes of a long list would take longer
+ * to transfer than the page needs to compute the list.
  */
 const bytesToFetch = new Map<string, Uint8Array>();
 
@@ -95,17 +92,14 @@ function byAddress(answer: unknown): unknown {
 
 /** The browser's first page, which opens all others. */
 let opener: Promise<Page> | undefined;
-/**
- * The address of the page. It stays the same for the whole process, since the browser knows compiled scripts again by
- * their address.
- */
+/** The origin of all pages. It never changes, since the browser finds compiled scripts by their address. */
 let origin: Promise<string> | undefined;
 let profile: string | undefined;
 
 /**
- * The features that Playwright switches off, and some more. With `BackgroundResourceFetch`, the browser compiles all
- * scripts anew although it has stored them compiled. With three others, it loads pop-ups for its address bar. The browser
- * only uses the last list that it gets, so this one repeats Playwright's.
+ * The browser's features that are switched off. The list contains those of Playwright, since the browser only uses the
+ * last list that it gets. With `BackgroundResourceFetch`, the browser would compile all scripts again, although it has
+ * stored the compiled ones. With three others, it would load pop-ups for its address bar.
  */
 const DISABLED_FEATURES = [
   "BackgroundResourceFetch",
@@ -132,15 +126,15 @@ const DISABLED_FEATURES = [
 ];
 
 /**
- * The page of a test lives for seconds, in which optimising its scripts takes longer than it saves. Benchmarks need the
- * speed that people get.
+ * The page of a test is only open for seconds, so optimising its scripts would take longer than it saves. Benchmarks
+ * need the normal speed.
  */
 const COMPILERS = process.env.VITEST ? "--no-maglev --no-turbofan" : "";
 
 /**
- * Compiling its scripts is more than a third of the work of opening the page. A browser keeps what it has compiled only
- * in a profile, which all pages share for that; they store nothing else there but the colours that their host tells them
- * anyway.
+ * Starts the browser with a profile that all pages share. It stores the compiled scripts, and compiling these is more
+ * than a third of the work of opening the page. Pages store nothing else in it, except for the theme, which their host
+ * sets anyway.
  */
 async function launchBrowser(address: string): Promise<Page> {
   if (!profile) {
@@ -160,8 +154,8 @@ async function launchBrowser(address: string): Promise<Page> {
 }
 
 /**
- * Opens an empty page, which the browser puts into the process of its opener. The scripts are ready there since the
- * earlier pages, which saves a third of the work. Documents, and what their scripts hold, are as separate as otherwise.
+ * Opens an empty page in the same process as earlier pages. The scripts are already available there, which saves a
+ * third of the work. Documents and the state of their scripts are still separate.
  */
 async function newPage(): Promise<Page> {
   opener ??= launchBrowser(`${await origin}/${OPENER}`);
@@ -240,12 +234,15 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   };
 }
 
-/** The grid takes the keyboard a moment after its workbook has opened, also from a field that a test fills at once. */
+/**
+ * Waits until the grid has the keyboard focus. It gets the focus a moment after its workbook has opened, even if a test
+ * is using a field by then.
+ */
 export function gridHasKeyboard(page: Page | Frame): Promise<void> {
   return page.getByRole("textbox", { name: "正在打开…" }).waitFor({ state: "detached" });
 }
 
-/** Clicks on a filter's arrow until its panel is there. The arrow may not be drawn yet. */
+/** Clicks on a filter's arrow until its panel is open. The arrow may not be drawn yet. */
 export async function openFilter(page: Page, x: number, y: number): Promise<void> {
   const panel = page.locator('[data-u-comp="sheets-filter-panel"]').first();
   while (!(await panel.isVisible())) {
@@ -254,13 +251,13 @@ export async function openFilter(page: Page, x: number, y: number): Promise<void
   }
 }
 
-/** For benchmarks, and after a failure. Otherwise the browser ends with this process. */
+/** Closes the browser. This is only necessary for benchmarks and after a failure, since it ends with this process. */
 export async function closeBrowser(): Promise<void> {
   await (await opener)?.context().close();
   opener = undefined;
 }
 
-/** Runs in the page before its own scripts. */
+/** Provides the bridge to the host. This function runs in the page, before its own scripts. */
 function installBridge(): void {
   const withBytes = async (answer: unknown): Promise<unknown> => {
     if (Array.isArray(answer)) return Promise.all(answer.map(withBytes));
@@ -272,7 +269,7 @@ function installBridge(): void {
     window,
     "askTestHost",
   );
-  // The driver takes each value of a list apart, but not a text. A save is plain JSON.
+  // The driver converts each value of a list separately, which takes long. So the JSON of a save is sent as a text.
   const ask = (name: string, args: readonly unknown[]) =>
     send(name, name === "saveWorkbookHandoff" ? JSON.stringify(args) : args).then(withBytes);
   const clipboard = {

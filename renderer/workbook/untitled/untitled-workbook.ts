@@ -1,5 +1,4 @@
 /** Shows an untitled workbook while no file is open. Agents can change it by plans. */
-
 import { parseCell } from "../../../shared/workbook/index.ts";
 import { view } from "../view/index.ts";
 import { createSessionEngine } from "./create-session-engine.ts";

@@ -24,7 +24,7 @@ interface FilterOrigin {
 }
 
 /** A table or a total that was extended because an agent wrote cells next to it. The agent is told about it. */
-export type GrownWithPlan = { readonly table: string } | EarlierArea;
+type GrownWithPlan = { readonly table: string } | EarlierArea;
 
 export interface PageBreaks {
   readonly rowBreaks: readonly number[];

@@ -3,7 +3,7 @@
  * below it replaces that title. The text before the first page is about the whole presentation.
  */
 
-export interface OutlinePageReference {
+interface OutlinePageReference {
   /** The index of the page's heading among the lines. */
   readonly lineIndex: number;
   readonly pageNumber: number;

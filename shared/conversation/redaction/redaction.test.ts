@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { CREDENTIAL_FIELD } from "./credentials.ts";
 import { redactSharedField, redactSharedReport, redactSharedWords } from "./shared-text.ts";
 
-test("a field holds a credential when its name ends with such a word", () => {
+test("a field counts as a credential if its name ends with a word for one", () => {
   const names = ["password", "user_password", "db-pwd", "SK", "accessToken", "apiKey"];
   const others = ["userPassword", "mytoken", "task", "desk", "api_key_id"];
   expect([...names, ...others].filter((name) => CREDENTIAL_FIELD.test(name))).toEqual(names);
@@ -16,7 +16,7 @@ test.each([
   ["secret 'open sesame' was refused", "secret '••••' was refused"],
   ['sk "never closed\nnext line', 'sk "••••\nnext line'],
   ["密码：春眠不觉晓；重试 2 次", "密码：••••；重试 2 次"],
-])("of the report %j others read %j", (text, shared) => expect(redactSharedReport(text)).toBe(shared));
+])("the report %j is shared as %j", (text, shared) => expect(redactSharedReport(text)).toBe(shared));
 
 test.each([
   ["密码：abc123，请勿外传", "密码：••••，请勿外传"],
@@ -24,7 +24,7 @@ test.each([
   ['api_key = "k3y-0f-ann"', 'api_key = "••••"'],
   ["密钥：用于加密通信", "密钥：用于加密通信"],
   ["输入 token：5,321，secret projects", "输入 token：5,321，secret projects"],
-])("of the words %j others read %j", (text, shared) => expect(redactSharedWords(text)).toBe(shared));
+])("the text %j is shared as %j", (text, shared) => expect(redactSharedWords(text)).toBe(shared));
 
 test("a field's value is masked for its name", () => {
   const fields = [

@@ -1,5 +1,4 @@
 /** The triggers that the task form can show. Others are changed by asking an agent. */
-
 import { twoDigits } from "../../index.ts";
 import { cronFieldMatches, isAny, isNthWeekday, normaliseWeekday, WEEKDAY_NAMES } from "./cron-fields.ts";
 import { parseCron } from "./cron-time.ts";

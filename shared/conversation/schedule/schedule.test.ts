@@ -34,11 +34,11 @@ test.each([
   ["0 50-10 * * *", []],
   ["*/0 9 * * *", []],
   ["9 * * *", []],
-])("%s runs when it says", (expression, expected) => {
+])("%s runs at the right times", (expression, expected) => {
   expect(runs(expression)).toEqual(expected);
 });
 
-test("fields count from their start, and Sunday has two numbers", () => {
+test("the values of fields begin at their minimum, and Sunday has two numbers", () => {
   expect(expandCronField("5/20", 0, 59)).toEqual([5, 25, 45]);
   expect(expandCronField("50-70,3,x,3", 0, 59)).toEqual([3, 50, 51, 52, 53, 54, 55, 56, 57, 58, 59]);
   const days = (field: string) =>
@@ -58,7 +58,7 @@ test("a trigger is read in its own time zone, across a change of its clocks", ()
   expect(next("2026-03-08T07:30:00Z")).toBe("2026-03-09T06:30:00.000Z");
 });
 
-test("the next run keeps within the end, and the backend's word goes first while it lies ahead", () => {
+test("the next run isn't after the end, and the backend's time has priority as long as it is in the future", () => {
   const now = timeOfText("2026-01-05 10:00") + 500;
   expect(computeNextRun(cron("* * * * * *"), now)).toBe(now + 500);
   expect(computeNextRun(cron("0 11 * * *", { endAt: now + 1000 }), now)).toBeUndefined();
@@ -67,7 +67,7 @@ test("the next run keeps within the end, and the backend's word goes first while
   expect(computeNextRun({ type: "interval", ms: 60_000 }, now, now - 7)).toBe(now + 60_000);
 });
 
-test("an interval keeps its beat", () => {
+test("an interval stays regular", () => {
   const trigger: ScheduleTrigger = { type: "interval", ms: 100 };
   expect(nextIntervalOccurrence({ trigger, lastRunAt: 1000 }, 1250)).toBe(1300);
   expect(nextIntervalOccurrence({ trigger, lastRunAt: 1000 }, 1250, 1010)).toBe(1310);
@@ -93,11 +93,11 @@ test.each([
   ["* * * * * *", "每秒"],
   ["0 9 * * 6-1", "0 9 * * 6-1"],
   ["every day", "every day"],
-])("%s is told as %s", (expression, text) => {
+])("%s is described as %s", (expression, text) => {
   expect(describeCronExpression(expression)).toBe(text);
 });
 
-test("the form shows what it can say, and writes the same trigger again", () => {
+test("the form shows the triggers that it supports, and writes them unchanged", () => {
   const zone = "Asia/Shanghai";
   const endAt = timeOfText("2026-06-30 18:00");
   for (const trigger of [

@@ -32,7 +32,7 @@ const boundary = (taskPhase: "start" | "complete", id: string): AgentEventBody =
   taskContext: { id },
 });
 
-test("words form one chunk until something else comes between", () => {
+test("text is one chunk until something else comes between", () => {
   const message = fold(
     text("a"),
     text("b"),
@@ -50,7 +50,7 @@ test("words form one chunk until something else comes between", () => {
   ]);
 });
 
-test("an event that comes again changes nothing, and a missed one shows", () => {
+test("a repeated event changes nothing, and a missed one is detected", () => {
   const message = fold(text("a"), text("b"));
   expect(applyAgentEvent(message, eventAt(2, text("b")))).toBe(message);
   expect([2, 3, 4].map((seq) => followsGap(message, eventAt(seq, text("c"))))).toEqual([false, false, true]);

@@ -1,5 +1,4 @@
 /** Builds requests to the backend's routes. */
-
 import type { Route } from "./route.ts";
 import { FORM_LIST_MARK, FORM_METADATA, ROUTES, type RouteName } from "./routes.ts";
 

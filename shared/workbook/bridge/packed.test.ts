@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { expect, test } from "vitest";
 import { pack, unpack } from "./packed.ts";
 
-test("long lists of unlike records come out as they went in, and take little room", () => {
+test("long lists of different records are packed without losses, and need little space", () => {
   const styles = [{ bold: true }, { numberFormat: "0.00" }];
   const cells = Array.from({ length: 5000 }, (_, at) => ({
     row: Math.floor(at / 10),

@@ -43,7 +43,7 @@ test.each<[object, string]>([
   else expect(said).toBe("");
 });
 
-test("what an operation leaves out, or writes loosely, is put right", () => {
+test("missing and imprecise fields of an operation are corrected", () => {
   const row = { op: "set_row_height", sheetId, row: 2, heightPoints: 20 };
   expect(workbookOperationSchema.parse(row)).toEqual({ ...row, count: 1 });
   expect(workbookOperationSchema.parse({ op: "add_sheet", name: "  Plan " })).toEqual({

@@ -27,7 +27,7 @@ it("counts the rows and columns of merged cells and links that hold nothing", as
   expect(file.sheets[0]).toMatchObject({ rowCount: 8, columnCount: 6 });
 });
 
-it("reads a time of which 15 digits are written as that time, and leaves other numbers", async () => {
+it("reads times that were written with 15 digits exactly, and doesn't change other numbers", async () => {
   const written = ["0.802083333333333", "46000.3541666667", "0.1", "12.345678901234567", "0.123456789012345", "-7.25"];
   const rows = `<row r="1">${written.map((number) => `<c><v>${number}</v></c>`).join("")}</row>`;
   const { cells } = await (await open({ rows })).readRange({ sheetId: "sheet-1", range: parseArea("A1:F1")! });

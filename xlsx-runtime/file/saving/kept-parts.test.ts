@@ -123,7 +123,7 @@ test("threads read as notes, outlast a save of those, and get ids of their own i
   expect(found(saved, /comments/, /(?<=tc=)\{.*?\}/g)).toEqual([first, ids[3]]);
 });
 
-test("a pivot chart follows its sheet's name, and a cache that no sheet used stays", async () => {
+test("a pivot chart is adjusted to its sheet's new name, and an unused cache is kept", async () => {
   const chart = part("chart", "chartSpace", "<pivotSource><name>[a.xlsx]Sheet1!Sums</name></pivotSource>");
   const before = smallWorkbook([{ parts: [part("drawing", "wsDr", "", "", [chart])] }, {}], { parts: [cache] });
   const saved = await savedAndReopened(before, {

@@ -58,7 +58,7 @@ test(
   SLOW,
 );
 
-test("what is no formula is written as a text, unless the file had it", async () => {
+test("invalid formulas are written as texts, unless the file contained them", async () => {
   const before = smallWorkbook([{ rows: "<row r='1'><c r='A1'><f>1+</f><v>4</v></c></row>" }]);
   const saved = await savedAndReopened(before, {
     edits: [editOf("B1", "=IF(A1>1;2;3)"), editOf("C1", "=SUM（A1，2"), editOf("D1", '="abc')],
@@ -68,7 +68,7 @@ test("what is no formula is written as a text, unless the file had it", async ()
   expect(windowOf(saved).cells[1]).toMatchObject({ value: "=IF(A1>1;2;3)" });
 });
 
-test("younger functions that a file has without their prefix get it where their cells are written anew", async () => {
+test("newer functions without their prefix get it when their cells are written", async () => {
   const cell = (row: number, formula: string) => `<row r="${row}"><c r="A${row}">${formula}<v>1</v></c></row>`;
   const rows = [
     cell(1, '<f>MAXIFS(B1:B2,C1:C2,"&gt;IFS(")</f>'),
@@ -144,7 +144,7 @@ const shiftedAndCopied = () =>
   });
 
 test(
-  "everything follows its cells, in a copy of the sheet too",
+  "all objects move with their cells, also on a copied sheet",
   async () => {
     const saved = await shiftedAndCopied();
     const { sheets, visuals, definedNames } = saved.file;
@@ -441,7 +441,7 @@ test.each<[string, (xml: string) => string, RegExp]>([
   SLOW,
 );
 
-test("a rule that did not change keeps what the grid doesn't know of it", async () => {
+test("an unchanged rule keeps settings that the grid doesn't support", async () => {
   const rule =
     '<cfRule type="dataBar" priority="1"><dataBar minLength="3"><cfvo type="min"/><cfvo type="num" val="50"/><color rgb="FF638EC6"/></dataBar></cfRule>';
   const before = smallWorkbook([{ after: `<conditionalFormatting sqref="B2:B4">${rule}</conditionalFormatting>` }]);
@@ -468,7 +468,7 @@ test("a data bar is saved with its side below zero, and with what changes there"
   expect(sheetXml(changed)).not.toContain("FFBE38");
 });
 
-test("a gradient is read as its mean colour, and stays one when the cell's letters are made to fit", async () => {
+test("a gradient is read as its average colour, and is kept when only the cell's text format changes", async () => {
   const stops = ["FFFFFFFF", "FF4472C4"].map((rgb, at) => `<stop position="${at}"><color rgb="${rgb}"/></stop>`);
   const fill = `<fill><gradientFill degree="90">${stops.join("")}</gradientFill></fill>`;
   const content = mainXml(
@@ -497,7 +497,7 @@ test("a cell keeps the look that an earlier save gave it when its value changes"
   expect([value, saved.file.styles[styleIndex]]).toMatchObject([2, look]);
 });
 
-test("a cell that is given the format which it has keeps the file's own words for it", async () => {
+test("a cell that gets its present format again keeps its XML", async () => {
   const content = mainXml(
     "styleSheet",
     `<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font>
@@ -522,7 +522,7 @@ test("a cell that is given the format which it has keeps the file's own words fo
   expect(windowOf(saved).cells.map(({ styleIndex }) => styleIndex)).toEqual([2, 2, 3]);
 });
 
-test("what an entry says again of its cell leaves the theme's font and colours in place", async () => {
+test("an edit that repeats the present format keeps the theme's font and colours", async () => {
   const font =
     '<font><b/><sz val="11"/><color theme="5" tint="-0.25"/><name val="Calibri"/><scheme val="minor"/></font>';
   const content = mainXml(
@@ -607,7 +607,7 @@ test("boxes to tick are formats in the file, and those of no others change", asy
   expect(boxesOf(await savedAndReopened(fewer, { dvStates: [{ sheetId, rules: [] }] }))).toEqual([]);
 });
 
-test("a table grows over the place of one that goes with the same save", async () => {
+test("a table can extend to the place of another one that is removed by the same save", async () => {
   const tables = [
     { sheetId, area: area("A1:B3"), name: "Sales", columnNames: ["City", "Tax"], bandedRows: true },
     { sheetId, area: area("A5:B6"), name: "Old", columnNames: ["City", "Tax"], bandedRows: true },

@@ -4,7 +4,7 @@
  */
 import { randomBytes } from "node:crypto";
 
-export interface CapabilityRequest {
+interface CapabilityRequest {
   readonly threadId: string;
   readonly workbookSessionId: string;
   readonly handle: string;

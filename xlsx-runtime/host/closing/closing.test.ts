@@ -37,7 +37,7 @@ test.each([
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
 });
 
-test("changes that were refused are in no copy for the time after a crash, however late the page sends it", async () => {
+test("discarded changes aren't in any recovery copy, even if the page sends it late", async () => {
   const engine = testEngine();
   const { view, file } = await openWorkbook(engine);
   const edits = payloadOf({ edits: [editOf("A1", 8)] });
@@ -72,7 +72,7 @@ test("a workbook whose changes are saved while its user is asked about them clos
   expect(engine.questions).toHaveLength(1);
 });
 
-test("what was typed a moment ago is asked about too, and whatever a page that hangs may have", async () => {
+test("the question before a close also appears for text that was just typed, and for a page that hangs", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   const close = () => requestSheetsClose(view.page, view.window);
@@ -95,7 +95,7 @@ test("what was typed a moment ago is asked about too, and whatever a page that h
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。", "此工作簿没有响应，可能有未保存的更改。"]);
 });
 
-test("a workbook whose file or folder is gone is not let go without a word, and can be", async () => {
+test("people are asked before a workbook is closed whose file or folder no longer exists, and can close it", async () => {
   const engine = testEngine();
   const folder = join(engine.folder, "share");
   mkdirSync(folder);
@@ -110,7 +110,7 @@ test("a workbook whose file or folder is gone is not let go without a word, and 
   expect(engine.questions).toEqual([question, question]);
 });
 
-test("who has decided for all workbooks at once is not asked about each", async () => {
+test("after a decision about all workbooks, there are no questions about single ones", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   let saves = 0;
@@ -170,7 +170,7 @@ test("a close without a question saves once, and only that close saves", async (
   expect(await save(view, 9)).toMatchObject({ status: "persisted-not-adopted" });
 });
 
-test("a page that hangs leaves nobody waiting for its save, but one that asks its user does", async () => {
+test("a save of a page that hangs is given up, but not if the page is showing a question", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const engine = testEngine();
@@ -193,7 +193,7 @@ test("a page that hangs leaves nobody waiting for its save, but one that asks it
   expect(await asks).toBe(true);
 });
 
-test("a close saves anew what came during an agent's save, which leaves the workbook open", async () => {
+test("changes during an agent's save, which doesn't close the workbook, are saved by the next close", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   view.tell("notifyPendingEdits", 1);
@@ -211,7 +211,7 @@ test("a close saves anew what came during an agent's save, which leaves the work
   expect(staysOpen).toEqual([true, false]);
 });
 
-test("a page that goes away leaves nobody waiting", async () => {
+test("a request fails when its page is closed", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   const source = getSheetsResidentSource(view.page, engine.owner);

@@ -168,7 +168,7 @@ async function saveInView(view: SheetsView, staysOpen: boolean): Promise<boolean
   }
 }
 
-export type SavedForAgent =
+type SavedForAgent =
   | { readonly path: string }
   /** The person has cancelled, another program has changed the file, or the file could not be written. */
   | { readonly failure: "cancelled" | "changed elsewhere" | "failed" };

@@ -22,7 +22,7 @@ import { abortTransfer, addTransferChunks, beginTransfer } from "../saving/trans
 import { viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
-export interface ResidentActivity {
+interface ResidentActivity {
   readonly ready: boolean;
   readonly busy: boolean;
   /** Whether there is a file that can be saved in place. */

@@ -25,7 +25,7 @@ export interface UnsavedSheets {
   readonly isOutrun: boolean;
 }
 
-export interface UnsavedSheetsHandlers {
+interface UnsavedSheetsHandlers {
   /** Asks the person. The signal is aborted when a view opens the file, since the person is then asked there. */
   decide(work: UnsavedSheets, signal: AbortSignal): Promise<"restore" | "discard" | "later">;
   /** Opens the file in a view, or a new workbook if there is no path. The view receives the unsaved work. */

@@ -1,5 +1,4 @@
 /** Questions of the engine that are shown in a view. */
-
 import { randomUUID } from "node:crypto";
 import type { DesktopPage, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import { type RecoveryPrompt, recoveryPromptReplySchema, WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";

@@ -31,7 +31,7 @@ const CHOOSE = { target: { kind: "choose-target" } } as const;
 
 const onDisk = async (path: string) => cellsOf(await openWorkbookFile(path)).A1;
 
-test("a save replaces the file, and the view goes on with what it left", async () => {
+test("a save replaces the file, and the view continues with the new one", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   const request = await handoffOf(view, 8);
@@ -77,7 +77,7 @@ test("a save replaces the file, and the view goes on with what it left", async (
   expect(readdirSync(engine.folder)).toEqual(["budget.xlsx"]);
 });
 
-test("what was copied for a crash while a save was written is not offered once the view has the saved file", async () => {
+test("a recovery copy from the time of a save isn't offered after the view has got the saved file", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   const { source, ...request } = await handoffOf(view, 8);
@@ -96,7 +96,7 @@ test("what was copied for a crash while a save was written is not offered once t
   await expect.poll(() => readdirSync(join(engine.folder, "data", "xlsx-recovery-copies"))).toEqual([]);
 });
 
-test("a discarded candidate leaves the view with its workbook, whose next save replaces the file again", async () => {
+test("after a discarded candidate, the view keeps its workbook, and its next save replaces the file again", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   const request = await handoffOf(view, 8);
@@ -151,7 +151,7 @@ test("an agent whose save would replace what another program has written hears o
   expect([prompts, await onDisk(path)]).toEqual([[], 100]);
 });
 
-test("a file that vanished is not silently made anew", async () => {
+test("a missing file isn't created again without a question", async () => {
   const { view, path } = await openWorkbook(testEngine());
   rmSync(path);
   expect(await save(view, 8)).toMatchObject({ status: "precommit-failed", code: "EXTERNAL_MODIFICATION" });

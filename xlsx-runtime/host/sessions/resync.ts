@@ -6,7 +6,7 @@ import { requireRuntime, viewOf } from "../state/runtime.ts";
 import type { FileSession, SheetsView } from "../state/view.ts";
 import { bindSession } from "./opening.ts";
 
-export interface RecoveryFingerprint {
+interface RecoveryFingerprint {
   /** The digest of the file from which the shown workbook was read. */
   readonly snapshotSha: string;
   /** The digest of the workbook in the sidecar. Since it only receives edits with a save, this is also the file's. */

@@ -39,7 +39,7 @@ test("a restarted sidecar opens the workbook again when it is next asked for", a
   expect(existsSync(path)).toBe(true);
 });
 
-test("a resync gives the view its workbook as a new session", async () => {
+test("a resync opens the view's workbook again in a new session", async () => {
   const engine = testEngine();
   const { workbookSessionId } = engine.owner;
   const { view, file, path } = await openWorkbook(engine);
@@ -61,7 +61,7 @@ test("a resync gives the view its workbook as a new session", async () => {
   expect(await firstCell(blank, untitled)).toBeNull();
 });
 
-test("a view reaches no workbook of another, and keeps its own when another can't be shown", async () => {
+test("a view can't use the workbook of another one, and keeps its own if the next one can't be shown", async () => {
   const engine = testEngine();
   const opened: string[] = [];
   setSheetsWorkbookSessionOpenedHook((_, sessionId) => opened.push(sessionId));
@@ -374,7 +374,7 @@ test("a copy that can't be read is put aside, and the workbook opens without it"
 test.each([
   [true, 8],
   [false, 9],
-])("work whose file another program has changed since is not dropped without a word: %s", async (restore, value) => {
+])("people decide whether unsaved work replaces another program's changes of its file: %s", async (restore, value) => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   await view.ask("writeRecoveryCopy", {

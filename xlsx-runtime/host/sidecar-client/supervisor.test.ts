@@ -18,7 +18,7 @@ function newFolder(): string {
   return folder;
 }
 
-test("the sidecar answers over its channel, and tells what it refuses", async () => {
+test("the sidecar answers requests, and reports errors", async () => {
   const supervisor = supervise(join(import.meta.dirname, "../../testing/sidecar.mjs"));
   const client = supervisor.getRendererClient();
   const path = join(newFolder(), "a.xlsx");
@@ -35,7 +35,7 @@ test("the sidecar answers over its channel, and tells what it refuses", async ()
   expect(() => supervisor.getRendererClient()).toThrow("was stopped");
 });
 
-test("one that ends is replaced, and those who had workbooks in it are told", async () => {
+test("a sidecar that ends is replaced, and the owners of its workbooks are notified", async () => {
   const program = join(newFolder(), "sidecar.mjs");
   const answer =
     "process.on('message', ({ id, method }) => method === 'readRange' ? process.exit(1) : process.send({ id, answer: process.pid }));";

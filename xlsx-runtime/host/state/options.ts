@@ -32,7 +32,7 @@ export interface AttachmentStore {
 }
 
 /** Lets the person pick a screen or window, and returns a PNG of it. Undefined if they cancel. */
-export type TakeStill = (
+type TakeStill = (
   view: { readonly page: DesktopPage; readonly window: DesktopWindow },
   kinds: readonly ("screen" | "window")[],
 ) => Promise<Uint8Array | undefined>;

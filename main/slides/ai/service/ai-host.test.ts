@@ -65,7 +65,7 @@ async function aiHost({ version = "1.4.2", ...given }: { version?: string; model
   return { folder, host, model, events, listeners, save, stream };
 }
 
-test("one chat goes on with every provider, and none refuses what the panel sends after its tools", async () => {
+test("a chat can be continued with every provider, and none refuses the results of tools", async () => {
   const { host, model, listeners, save } = await aiHost();
   const shown = await host.invoke(1, "a", "getAiSettings", []);
   let end = deferred<RunResult | string>();
@@ -128,7 +128,7 @@ test("without a key of its own, the panel uses the model of the conversations", 
   expect(model.requests.at(-1)).toMatchObject({ model: "gpt-5.6-terra", apiKey: "my-own" });
 });
 
-test("only a change of its own provider ends a stream; sentinels keep keys, and serve no other provider", async () => {
+test("a stream only ends if its own provider changes, and the placeholder for a stored key is only valid for its provider", async () => {
   const { folder, host, model, events, save, stream } = await aiHost();
   model.fallback = { text: "So", hold: true };
   const running = stream(1, 0);
@@ -149,7 +149,7 @@ test("only a change of its own provider ends a stream; sentinels keep keys, and 
   expect(readFileSync(join(folder, "pptx-ai-run-failures.jsonl"), "utf8")).toContain('"[REDACTED] [REDACTED]"');
 });
 
-test("a fifth stream is refused, and each of the four ends once however it is stopped", async () => {
+test("a fifth stream is refused, and each of the four reports its end once", async () => {
   const { host, model, events, stream } = await aiHost();
   model.fallback = { hold: true };
   const running = [1, 2, 3, 4].map((view) => stream(view, 0));

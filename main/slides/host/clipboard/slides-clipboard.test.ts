@@ -16,7 +16,7 @@ function slowSystemClipboard() {
   return system;
 }
 
-test("a paste right after a copy finds it, but only in the process that made it and only as it was written", async () => {
+test("a paste right after a copy uses the copy, but only in the same process and if the clipboard is unchanged", async () => {
   const system = slowSystemClipboard();
   const clipboard = new SlidesClipboard(system);
   clipboard.mark("elements");

@@ -2,7 +2,6 @@
  * Keeps copied slides and elements in the API service. The system clipboard only shows whether they are still what was
  * copied last.
  */
-
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 import type { Clipboard } from "@quorvel/desktop";
 import { ended, MIB } from "../../../../shared/index.ts";

@@ -17,7 +17,7 @@ function unansweredBox() {
   return { box, host: { dialogs: { showMessageBox } } as unknown as SlidesHost };
 }
 
-test("the question about running work goes with the last of it, and what was asked for goes on", async () => {
+test("the question about running work is closed when the work has ended, and the requested action continues", async () => {
   const works = [deferred(), deferred()];
   const { box, host } = unansweredBox();
   const operations = works.map(({ promise }, at) => ({ operationId: `${at}`, cancellable: at > 0, done: promise }));

@@ -1,5 +1,4 @@
 /** Shows a file that is already open in its editor, since changes in two editors would conflict. */
-
 import { emitHosted } from "../../../editor-surface/index.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";

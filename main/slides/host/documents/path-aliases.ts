@@ -1,5 +1,4 @@
 /** Lets a page open recent files, and no others. The page exchanges the path for a grant, which permits one open. */
-
 import { randomToken } from "../../ipc/index.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";
 import type { Editor } from "../state/editor.ts";

@@ -4,7 +4,7 @@ import { PptxReloadCancelledError, PptxReloadCoordinator } from "./reload-coordi
 
 const settle = () => new Promise(setImmediate);
 
-test("a rebuild waits for its view's holds and for global ones, and is joined by a second request", async () => {
+test("a rebuild waits until nothing delays its view or all views, and a second request joins it", async () => {
   const reloads = new PptxReloadCoordinator<string>();
   const rebuild = vi.fn(async () => "rebuilt");
   const [releaseView, releaseAll] = [reloads.hold(7), reloads.hold()];

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { removeOldSpools } from "./old-spools.ts";
 
-test("only what a dead process has left goes", async () => {
+test("only files of ended processes are removed", async () => {
   const root = mkdtempSync(join(tmpdir(), "quorvel-spool-"));
   onTestFinished(() => rmSync(root, { recursive: true }));
   for (const name of ["ingress-old", "job-old", "ingress-new", "media-utility"]) {

@@ -2,7 +2,6 @@
  * Handles a page's messages about a flush: it applies the flush, returns the receipt and, for a close, reports that it
  * has released the document.
  */
-
 import { randomToken } from "../../ipc/index.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";
 

@@ -38,7 +38,7 @@ test.each([
   expect(answers).toEqual([false, admits, false]);
 });
 
-test("two inputs that come before either is spent admit two actions", () => {
+test("two inputs allow two actions, even if both come before the first action", () => {
   const broker = new PptxTrustedInputBroker();
   broker.record(4);
   broker.record(4);

@@ -5,7 +5,7 @@ import { resolveLifecycle } from "./gate.ts";
 
 const FULL = Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
 
-test("a quit whose save fails gives the decks back, and says why", async () => {
+test("if a save fails during a quit, the decks stay open, and the reason is shown", async () => {
   const told: unknown[] = [];
   const host = {
     quiesce: { status: "decision-required", handle: "quit", dirtyDocumentIds: ["deck"] },

@@ -73,7 +73,7 @@ test("an update goes through waiting and deciding, and starts only after host an
   expect(taken()).toBe("hold, begin, continue, resolve, arm, workspace, timers, views, close, update, shutdown");
 });
 
-test("past the point of no return a failed commit reopens nothing, and is taken up where it stopped", async () => {
+test("after the point of no return, a failed commit reopens nothing, and is continued by the next attempt", async () => {
   const { port, failing, taken } = rig(READY);
   const { attemptId } = await port.begin("quit");
   await expect(port.armUpdateExecutor("p", "2.0")).rejects.toThrow("Only an update lifecycle");
@@ -86,7 +86,7 @@ test("past the point of no return a failed commit reopens nothing, and is taken 
   expect(taken()).toBe("hold, begin, workspace, timers, views, views, close, close");
 });
 
-test("before it, a failed commit is rolled back, and the admission opens only when the host has let go", async () => {
+test("before the point of no return, a failed commit is rolled back, and decks can be opened again after the host's release", async () => {
   const { port, failing, taken } = rig(READY, { ...READY, permit: "q" });
   await port.begin("install-update");
   const armed = await port.armUpdateExecutor("p", "2.0");

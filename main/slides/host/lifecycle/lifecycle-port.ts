@@ -14,7 +14,7 @@ import {
   toAttemptResult,
 } from "./records.ts";
 
-export interface LifecycleHostAdapter {
+interface LifecycleHostAdapter {
   begin(intent: LifecycleIntent): Promise<SlidesLifecycleResult>;
   continue(handle: string, action: LifecycleAction): Promise<SlidesLifecycleResult>;
   resolve(handle: string, decisions: readonly QuiesceDecision[]): Promise<SlidesLifecycleResult>;
@@ -25,14 +25,14 @@ export interface LifecycleHostAdapter {
 
 export type SurfaceAdmission = Record<"beginQuiesce" | "cancelQuiesce" | "commitQuiesce", () => void | Promise<void>>;
 
-export interface UpdateController<Effect, Armed> {
+interface UpdateController<Effect, Armed> {
   arm(effect: Effect): Promise<Armed>;
   /** Commits the update. False if that wasn't possible, in which case the update was aborted. */
   commit(armed: Armed): Promise<boolean>;
   abort(armed: Armed): Promise<void>;
 }
 
-export interface LifecycleCommit {
+interface LifecycleCommit {
   readonly permit: string;
   readonly armedUpdateCommitted: boolean;
 }

@@ -1,5 +1,4 @@
 /** Sends the host's messages to pages. A message for a page that has gone or has no document is dropped. */
-
 import {
   checkInternalCall,
   type InternalMethod,

@@ -1,5 +1,4 @@
 /** Provides the host's functions to the API service. If no concern provides a method, the service refuses it. */
-
 import { readFile } from "node:fs/promises";
 import { sha256 } from "../../../../machine/index.ts";
 import type { SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";

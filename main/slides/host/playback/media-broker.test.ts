@@ -27,7 +27,7 @@ test.each([
   expect([answer.status, await answer.text()]).toEqual([status, body]);
 });
 
-test("a grant lives while it is used", () => {
+test("a grant doesn't expire while it is used", () => {
   const { clock, ask } = granted();
   const statuses = [9, 18, 28].map((minutes) => {
     clock.now = minutes * 60_000;
@@ -36,7 +36,7 @@ test("a grant lives while it is used", () => {
   expect(statuses).toEqual([206, 206, 404]);
 });
 
-test("a third body waits for one of two to end", async () => {
+test("a third response waits until one of two has ended", async () => {
   const { ask } = granted();
   const answers = [0, 1, 2].map(() => ask("bytes=0-"));
   await answers[0]?.body?.cancel();

@@ -11,7 +11,7 @@ function newStore() {
   return { path, store: new PptxUiPreferenceStore(path) };
 }
 
-test("only a real change is written, and of two on the same reading the first wins", async () => {
+test("only actual changes are written, and of two changes of the same version only the first", async () => {
   const { path, store } = newStore();
   expect(await store.setAutoSaveIfVersion(true, 0)).toEqual({ accepted: true, policy: DEFAULT });
   expect(existsSync(path)).toBe(false);
@@ -25,7 +25,7 @@ test("only a real change is written, and of two on the same reading the first wi
   await expect(store.setAutoSaveIfVersion(true, 1.5)).rejects.toThrow("non-negative safe integer");
 });
 
-test("while it can't be read nothing is saved unasked, and nothing is lost", async () => {
+test("as long as the file can't be read, autosave is off, and the preference isn't lost", async () => {
   const { path, store } = newStore();
   mkdirSync(path);
   await expect(store.setAutoSave(false)).rejects.toThrow();

@@ -28,7 +28,7 @@ function fileOf(pngs: readonly Uint8Array[], ratio: number): Promise<Buffer> {
   return buffer(picturePdf(pages, ratio));
 }
 
-test.skipIf(!hasReader)("another program finds each page's pixels, in order, and nothing to repair", async () => {
+test.skipIf(!hasReader)("another program reads the pixels of all pages in order, and reports no errors", async () => {
   const plain = randomBytes(WIDTH * HEIGHT * 3);
   const pictures = [
     ...Array.from({ length: 4 }, canvasPicture),

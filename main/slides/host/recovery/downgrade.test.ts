@@ -86,7 +86,7 @@ test.each([
   ]);
 });
 
-test("a generation that cannot be judged stops it before anything is exported", async () => {
+test("an unreadable generation stops the preparation before anything is exported", async () => {
   const { host, store, boxes } = await hostWith();
   mkdirSync(join(store, "unreadable"));
   expect([await host.prepareRecoveryDowngrade(OLDER), boxes]).toEqual([false, ["无法安全安装旧版本"]]);

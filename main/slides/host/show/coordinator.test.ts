@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { PptxPresentationCoordinator } from "./coordinator.ts";
 
-test("a second show stops the first, and a failed clean-up is tried again without another stop", async () => {
+test("a second show stops the first one, and a failed clean-up is repeated without stopping it again", async () => {
   const shows = new PptxPresentationCoordinator();
   const cleanup = vi.fn(async () => {}).mockRejectedValueOnce(new Error("still open"));
   const stop = vi.fn(() => void shows.end(1, "a").catch(() => {}));

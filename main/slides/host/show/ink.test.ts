@@ -7,7 +7,7 @@ test.each([
   { limit: "strokes", strokes: 257, points: 1, kept: 256, last: "snapshot" },
   { limit: "points in a stroke", strokes: 1, points: 4097, kept: 1, last: "nothing" },
   { limit: "points in all", strokes: 65, points: 4096, kept: 64, last: "event" },
-])("the ink keeps to its limit of $limit, at the oldest strokes' cost", ({ strokes, points, kept, last }) => {
+])("the ink has a limit of $limit, and the oldest strokes are removed", ({ strokes, points, kept, last }) => {
   const ink = new ShowInk();
   let told = ink.take(MOVE);
   expect(told).toBe("nothing");

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { PptOpenGrantBroker } from "./open-grants.ts";
 
-test("a grant opens once, within a minute, and lapsed ones make room", () => {
+test("a grant can be used once within a minute, and expired ones are removed", () => {
   const grants = new PptOpenGrantBroker();
   const [first, second] = [grants.issue("/a.pptx", 0), grants.issue("/b.pptx", 0)];
   expect(grants.consume(first, 60_000)).toBe("/a.pptx");

@@ -1,5 +1,4 @@
 /** Applies the direct edits of a view in order. Each edit names the one before it, and is applied only once. */
-
 import { sha256 } from "../../../../machine/index.ts";
 import {
   type DirectMutationAck,

@@ -1,5 +1,4 @@
 /** Converts the page's direct edits to ops. */
-
 import { parseSlidesWireRequest, type SizeEmu } from "../../../../pptx-runtime/contract/index.ts";
 import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";
 import { addElementOp, deleteElementOp, editTransformOp } from "../../../../pptx-runtime/page-service/index.ts";

@@ -1,5 +1,4 @@
 /** The checks that every message has to pass. */
-
 import { type BindingIdentity, isSameBinding } from "../../../../pptx-runtime/contract/index.ts";
 import { type Permission, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { type WebContentsEntry, WebContentsRegistryError } from "../registry.ts";

@@ -1,5 +1,4 @@
 /** The public methods that each kind of view may call. */
-
 import type { SlidesMethod } from "../../../../pptx-runtime/contract/index.ts";
 import type { Permission } from "../../../../pptx-runtime/workspace/index.ts";
 

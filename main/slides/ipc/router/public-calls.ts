@@ -1,5 +1,4 @@
 /** Runs a public method. If it has changed the document before it failed, the response says so. */
-
 import {
   type DocumentBinding,
   hasTrait,

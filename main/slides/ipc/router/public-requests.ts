@@ -2,7 +2,6 @@
  * Handles the messages for public methods: validates them, and runs each change of the document only once, even if the
  * message is repeated.
  */
-
 import { sha256 } from "../../../../machine/index.ts";
 import {
   failure,

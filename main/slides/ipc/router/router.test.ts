@@ -41,7 +41,7 @@ function codeOf(result: SlidesIpcResult): unknown {
 
 const nested = (depth: number): unknown => (depth === 0 ? 1 : [nested(depth - 1)]);
 
-test("what is malformed, oversized, stale or foreign gets its code and changes nothing", async () => {
+test("malformed, oversized, outdated and foreign requests fail with their codes and change nothing", async () => {
   const { send, call, identity, sender, binding, meta } = await rawView();
   const status = { kind: "document-status", ...identity };
   const mutation = { expectedRevision: 0 };
@@ -77,7 +77,7 @@ test("what is malformed, oversized, stale or foreign gets its code and changes n
   expect(binding().revision).toBe(0);
 });
 
-test("a page that starts gets the document as it is by then", async () => {
+test("a page that starts gets the present document", async () => {
   const { call, platform } = await rawView();
   await call("deleteSlide", [0], { expectedRevision: 0 });
   platform.invoke.mockResolvedValue({ handled: true, value: null });
@@ -86,7 +86,7 @@ test("a page that starts gets the document as it is by then", async () => {
   expect(answers.map(codeOf)).toEqual([undefined, "REVISION_CONFLICT"]);
 });
 
-test("an audience may read fonts and media, and do nothing of an editor's", async () => {
+test("an audience can read fonts and media, but can't edit", async () => {
   const { send, call, identity, platform } = await rawView({ role: "audience", resume: true });
   platform.invoke.mockResolvedValue({ handled: true, value: [] });
   const answers = await Promise.all([
@@ -99,7 +99,7 @@ test("an audience may read fonts and media, and do nothing of an editor's", asyn
   expect(answers.map(codeOf)).toEqual([undefined, undefined, ...Array(3).fill("IPC_PERMISSION_DENIED")]);
 });
 
-test("an actor without the right to write or save can do neither", async () => {
+test("an actor without the permission to write or save can't do either", async () => {
   const { send, call, entry, meta } = await rawView();
   Object.assign(entry, { actor: person("ada", "read") });
   const answers = [call("save", []), call("deleteSlide", [0], { expectedRevision: 0 })];
@@ -153,7 +153,7 @@ test("an edit that follows another is not overtaken by somebody else's", async (
   expect(inDocument()).toEqual([42, 52, 30]);
 });
 
-test("the cause of an unforeseen failure goes to the log alone, and a commit is never hidden", async () => {
+test("the cause of an unexpected failure is only in the log, and a successful commit is never reported as a failure", async () => {
   const { api, platform, diagnostics, editElsewhere } = await rawView();
   platform.invoke.mockRejectedValueOnce(new Error("/home/ada/secret"));
   await expect(api.getTheme()).rejects.toMatchObject({ message: "The Slides public API request failed" });

@@ -1,5 +1,4 @@
 /** The router's dependencies, and the data that it stores for each view. */
-
 import type { SlidesApiResponseEnvelope, SlidesIpcResult } from "../../../../pptx-runtime/contract/index.ts";
 import type { SlidesApiHandlerRegistry, SlidesApiService } from "../../../../pptx-runtime/page-service/index.ts";
 import type { NativeSlidesWorkspace, WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { scratchFolder } from "../../../../pptx-runtime/testing/scratch.ts";
 import { RendererLocationPolicy } from "../index.ts";
 
-test("a packaged page is its own files and nothing else", () => {
+test("a packaged page can only load its own files", () => {
   const folder = scratchFolder();
   const rootPath = join(folder, "page");
   const url = (name: string) => pathToFileURL(join(rootPath, name)).href;

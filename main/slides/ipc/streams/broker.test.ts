@@ -57,7 +57,7 @@ test.each([
   expect(await spooled()).toEqual([]);
 });
 
-test("admissions that overlap count each other", async () => {
+test("simultaneous uploads share the limits", async () => {
   const { open } = setUp();
   const outcomes = await Promise.allSettled([1, 1, 2, 3].map((id) => open(ownerOf(id))));
   expect(outcomes.map((outcome) => outcome.status === "rejected" && outcome.reason.message)).toEqual([
@@ -85,7 +85,7 @@ test("quotas count finished jobs too, and the disk keeps its reserve", async () 
   await expect(setUp(13).broker.open(OWNER, pages, pagePort().port)).rejects.toThrow("DISK_RESERVATION_FAILED");
 });
 
-test("a grant is leased once, by its owner, as its kind, and in time", async () => {
+test("a grant can be used once, by its owner, for its kind, and until it expires", async () => {
   const { broker, clock, spooled } = setUp();
   const admit = () => broker.admitBytes(OWNER, "image", Buffer.from("picture"));
   const [token, late] = [await admit(), await admit()];
@@ -104,7 +104,7 @@ test("a grant is leased once, by its owner, as its kind, and in time", async () 
   expect(await spooled()).toEqual([]);
 });
 
-test("an egress waits for each acknowledgement of its own view, and ends when the view goes", async () => {
+test("a download waits for each confirmation of its own view, and ends with the view", async () => {
   const { broker } = setUp();
   const { port, heard } = pagePort();
   const streaming = broker.streamEgress(OWNER, "render-slides", new Uint8Array(8 * MIB + 1), port);

@@ -16,7 +16,7 @@ import { inTurn, type ResourceIngressJob } from "./jobs.ts";
 
 const MAX_UNACKED_CHUNKS = 4;
 
-const LARGEST_RESOURCE: Record<IngressKind, number> = {
+const MAX_BYTES_BY_KIND: Record<IngressKind, number> = {
   "export-images": MAX_RESOURCE_BYTES,
   "export-pdf": MAX_JOB_BYTES,
   print: MAX_RESOURCE_BYTES,
@@ -75,7 +75,7 @@ async function handle(job: ResourceIngressJob, record: Fields): Promise<IngressA
 
 async function startResource(job: ResourceIngressJob, { index: asked, byteLength }: Fields): Promise<IngressAnswer> {
   const index = job.resources.length;
-  if (job.active || asked !== index || !isCountUpTo(byteLength, LARGEST_RESOURCE[job.manifest.kind])) {
+  if (job.active || asked !== index || !isCountUpTo(byteLength, MAX_BYTES_BY_KIND[job.manifest.kind])) {
     throw new Error("RESOURCE_STREAM_RESOURCE_INVALID");
   }
   const path = join(job.directory, `${String(index).padStart(4, "0")}.bin`);

@@ -17,7 +17,7 @@ import type { RouterEvent } from "../router-event.ts";
 import type { PptxResourceStreamBroker } from "./broker.ts";
 import { type ResourceStreamOwner, refuse } from "./jobs.ts";
 
-export interface ResourcePortOptions {
+interface ResourcePortOptions {
   readonly workspace: NativeSlidesWorkspace;
   readonly registry: WebContentsRegistry;
   readonly pictures: ViewPictures;

@@ -33,7 +33,7 @@ function withThread(toolProfile: XlsxToolProfile = "edit", sheets = NO_FILE) {
   return { host, ...workbook, capability, ask, reply };
 }
 
-test("a workbook belongs to one thread, which works on the one that it took up last", () => {
+test("a workbook belongs to one thread, and a thread's agents use its latest workbook", () => {
   const host = createTestHost();
   const [one, other] = [addTestWorkbook(host).hosted, addTestWorkbook(host, { host: "xlsx-window" }).hosted];
   const current = () => host.agents.threadBindings.get("t");
@@ -70,7 +70,7 @@ test.each<[XlsxToolProfile, string[]]>([
   }
 });
 
-test("a write reaches the page with the page's own credential, and moves the revision on", async () => {
+test("a write is sent with the page's own credential, and increases the revision", async () => {
   const { hosted, sent, ask, reply } = withThread();
   const answer = ask({ tool: "propose_operations", input: { operations: [], summary: "s" } });
   const [, envelope] = sent.at(-1) ?? [];
@@ -112,7 +112,7 @@ test.each<Case>([
   expect(road.host.agents.pendingRequests.size).toBe(0);
 });
 
-test("a write that can't be kept for a crash fails, and the page has to begin anew", async () => {
+test("a write that can't be stored for recovery fails, and the page has to start again", async () => {
   const broken = { getSheetsWorkbookRecoveryFingerprint: () => Promise.reject(new Error("disk full")) };
   const { host, hosted, ask, reply } = withThread("edit", broken);
   const operations = [{ op: "clear_filter", sheetId: "s" }];
@@ -125,7 +125,7 @@ test("a write that can't be kept for a crash fails, and the page has to begin an
   expect(host.agents.inFlightWrites.size).toBe(0);
 });
 
-test("a page takes part once it echoes the present handshake", () => {
+test("a page gets requests after it has confirmed the present handshake", () => {
   const host = createTestHost();
   const { hosted } = addTestWorkbook(host, { rendererState: "loading", agentEpochInvalidated: true });
   const { workbookSessionId, rendererEpoch, revision, agentCapability: capability, page } = hosted;

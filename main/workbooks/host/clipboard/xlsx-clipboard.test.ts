@@ -25,7 +25,7 @@ function rig(system: Record<string, Uint8Array | string> = {}) {
   return { clipboard, clock, focus, system };
 }
 
-test("one press admits one read, for half a minute", async () => {
+test("each key press or click allows reading the clipboard once, within half a minute", async () => {
   const { clipboard, clock } = rig({ "text/plain": "甲\t乙", "text/html": "", "image/png": Buffer.from([1, 2]) });
   clipboard.recordInput(sender);
   clock.now = 30_000;
@@ -55,7 +55,7 @@ test.each<[until: string, end: (clipboard: ReturnType<typeof rig>["clipboard"]) 
   expect(await clipboard.read(sender)).toEqual({ text: "copied" });
 });
 
-test("a copy may end when its user has gone elsewhere, and carries text and HTML of a limited size", async () => {
+test("a copy can finish after people have switched to another window, and has text and HTML of a limited size", async () => {
   const { clipboard, focus, system } = rig();
   const write = (content: unknown) => {
     clipboard.record(sender.page.id);

@@ -25,7 +25,7 @@ test("a grant opens its file once, up to the last millisecond of its minute", as
   await expect(broker.consume(late)).rejects.toThrow("XLSX_OPEN_GRANT_INVALID");
 });
 
-test("of what its person chose, every kind of workbook is opened", async () => {
+test("all kinds of workbooks that the person has chosen can be opened", async () => {
   const { broker, path } = rig();
   expect(await broker.consume(await broker.issue(path("c.xlsm"), [".xlsx", ".xlsm"]))).toBe(path("c.xlsm"));
 });

@@ -21,7 +21,7 @@ function rig(...failures: (Error | undefined)[]) {
   return { quit, told };
 }
 
-test("a quit that a workbook's user refuses gives everything back, and the next one asks again", async () => {
+test("if people cancel a quit, all workbooks stay open, and the next quit asks again", async () => {
   const { quit, told } = rig(new Error("Xlsx window close was cancelled"));
   quit.beginQuiesce();
   await expect(quit.stop()).rejects.toThrow("cancelled");
@@ -32,7 +32,7 @@ test("a quit that a workbook's user refuses gives everything back, and the next 
   expect(told).toHaveLength(9);
 });
 
-test("past the point of no return only another try can follow", async () => {
+test("after the point of no return, a quit can only be repeated", async () => {
   const { quit, told } = rig(new CommittedShutdownError(new Error("stuck")));
   await expect(quit.stop()).rejects.toThrow("stuck");
   expect(quit.cleanupPending).toBe(true);

@@ -32,7 +32,7 @@ function rig(...answers: boolean[]) {
   return { host, ends, engine, inFront };
 }
 
-test("one refusal keeps all workbooks open and its own in front, and the next stop asks again", async () => {
+test("if people refuse to close one workbook, all stay open, this one is shown, and the next stop asks again", async () => {
   const { host, ends, inFront } = rig(true, false, true, true);
   await expect(stop(host)).rejects.toThrow("Xlsx window close was cancelled");
   expect([host.quitPaused, [...host.hosted.values()].map(({ accessClosed }) => accessClosed)]).toEqual([
@@ -53,7 +53,7 @@ test("workbooks open again after a quit that a signal began and a person refused
   expect([engine.isEnding, host.signalRequested]).toEqual([false, false]);
 });
 
-test("once all have closed, a stop that failed takes up where it was, and nobody is asked", async () => {
+test("after all workbooks were closed, a failed stop is continued without a question", async () => {
   const { host, ends } = rig(true, true, false);
   ends.failures = 1;
   await expect(stop(host)).rejects.toMatchObject({ name: "CommittedShutdownError" });

@@ -1,5 +1,4 @@
 /** The last steps of a close without a question, up to the moment at which the workbook closes for good. */
-
 import { isSameJson } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
 import { isSameSaveSource, type ResidentCloseReply, type SaveResult } from "../../../../shared/workbook/index.ts";

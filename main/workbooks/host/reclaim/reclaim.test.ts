@@ -35,7 +35,7 @@ async function prepared(change: Partial<ResidentPage> = {}) {
   return { ...all, handle: "handle" in decision ? decision.handle : "" };
 }
 
-test("an unchanged workbook closes without a save, a changed one after it", async () => {
+test("an unchanged workbook is closed without a save, and a changed one after a save", async () => {
   const clean = rig();
   clean.reclaim();
   expect([await clean.flush(), await clean.close()]).toMatchObject([{ kind: "flushed" }, { kind: "closed" }]);
@@ -101,7 +101,7 @@ test.each([{ busy: true }, { hasTarget: false }, { hasLostFile: true }, { state:
   },
 );
 
-test("only a workbook whose page has told its state looks idle, and a late answer tells nothing", async () => {
+test("a workbook only counts as unused after its page has reported its state, and late reports are ignored", async () => {
   const { host, hosted, identity, page } = rig({ dirty: true });
   const activity = () => getHostedActivity(host, identity);
   expect(activity()).toMatchObject({ busy: true, canAutoClose: false });
@@ -137,7 +137,7 @@ test("a workbook that was used a moment ago can be waited for", async () => {
   expect(getHostedActivity(host, identity)).toMatchObject({ busy: false, canAutoClose: true });
 });
 
-test("nobody waits longer than a quarter of a minute for a page that doesn't answer", async () => {
+test("a page that doesn't answer is waited for at most 15 seconds", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { sheets } = new ResidentPage();
@@ -148,7 +148,7 @@ test("nobody waits longer than a quarter of a minute for a page that doesn't ans
   expect(settled).toHaveBeenCalled();
 });
 
-test("a page that is busy is asked again until it can tell", async () => {
+test("a busy page is asked again until it reports its state", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { page, host, hosted } = rig({ dirty: true, state: "blocked" });

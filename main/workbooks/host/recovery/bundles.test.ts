@@ -33,7 +33,7 @@ test("a bundle reads back as it was written, with the save that was seen since",
   }
 });
 
-test("what was damaged, or never could be replayed, is refused", async () => {
+test("records that are damaged or can't be replayed are refused", async () => {
   const root = folderWith();
   const handle = await persistSaveRecoveryBundle(root, JOURNAL);
   const [name = ""] = readdirSync(root);

@@ -52,7 +52,7 @@ test("the newest record holds all writes since the file was written, and no othe
   expect([await kept(), readdirSync(host.recoveryRoot).length]).toEqual([["three"], 1]);
 });
 
-test("a write that can't be kept is in the next record, and until then there is none", async () => {
+test("a write that couldn't be stored is part of the next record, and until then there is no record", async () => {
   const { host, hosted, write, kept, sent } = rig();
   await write("one");
   rmSync(host.recoveryRoot, { recursive: true });
@@ -67,7 +67,7 @@ test("a write that can't be kept is in the next record, and until then there is 
   expect(await kept()).toEqual(["one", "two", "three"]);
 });
 
-test("a crashed page gets its file with the writes that the file lacks, once", async () => {
+test("after a crash, a page gets its file and the missing writes once", async () => {
   const { host, hosted, write, events, file } = rig();
   await write("one");
   containCrash(host, hosted, "oom");
@@ -88,7 +88,7 @@ test("a crashed page gets its file with the writes that the file lacks, once", a
   expect([events.at(-1)?.kind, hosted.recovery]).toEqual(["renderer-recovery-unavailable", undefined]);
 });
 
-test("a copy with everything is better than the agents' writes alone", async () => {
+test("a complete recovery copy has priority over the agents' writes", async () => {
   const { host, hosted, write, copy } = rig();
   await write("one");
   containCrash(host, hosted, "crashed");

@@ -1,5 +1,4 @@
 /** Releases a workbook's page, and everything that is kept for it. */
-
 import { emitHosted, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { requireSupervisor, type WorkbookHost } from "../state/host.ts";

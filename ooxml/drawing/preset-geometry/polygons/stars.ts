@@ -22,14 +22,14 @@ interface GearLook {
   steepest: number;
 }
 
-const DEEPEST_TOOTH = 0.2;
+const MAX_TOOTH_DEPTH = 0.2;
 const GEAR_STEPS = 6;
 
 /** Teeth of one size around a disc, the first one upright. */
 function gear(teeth: number, { depth: defaultDepth, slope: defaultSlope, steepest }: GearLook): PolygonPreset {
   const pitch = 360 / teeth;
   return ({ hc, vc, ss, pin }) => {
-    const depth = ss * pin("adj1", defaultDepth, DEEPEST_TOOTH);
+    const depth = ss * pin("adj1", defaultDepth, MAX_TOOTH_DEPTH);
     const slope = ss * pin("adj2", defaultSlope, steepest);
     const [rx, ry] = [hc - depth, vc - depth];
     const half = Math.atan2((depth + slope) / 2, Math.max(rx, ry)) / D2R;

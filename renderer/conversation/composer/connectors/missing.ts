@@ -8,7 +8,7 @@ export interface MissingConnector {
 }
 
 /** The connectors that an expert or a team needs, but can't use now. */
-export function missingConnectors(
+function missingConnectors(
   { requiredConnectors = [] }: Pick<AgentRecord, "requiredConnectors">,
   connectors: readonly McpConnector[],
 ): MissingConnector[] {

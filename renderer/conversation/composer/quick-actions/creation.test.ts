@@ -20,7 +20,7 @@ test("a message says how its poster or its music is to be, and only what was cho
 const answer = (type: string, wait: Promise<void> = Promise.resolve()) =>
   wait.then(() => new Response(new Blob(["x"], { type }), { status: 200 }));
 
-test("a template's pictures are named after it, and one that can't be had is left out", async () => {
+test("the pictures of a template have its name, and missing ones are left out", async () => {
   const answers: Record<string, () => Promise<Response>> = {
     "/a/1.PNG": () => answer(""),
     "/a/2": async () => new Response("", { status: 404 }),

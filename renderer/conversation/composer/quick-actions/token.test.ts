@@ -8,7 +8,7 @@ import { chooseQuickAction, insertPrompt } from "./token.ts";
 const stateOf = (text: string) => createEditorState(schema.node("doc", null, contentOf(text)));
 const textOf = ({ doc }: Pick<EditorState, "doc">) => composerTextOf(doc.content);
 
-test("a text has one quick action at most, and it stands first", () => {
+test("a text has at most one quick action, which comes first", () => {
   const typed = stateOf("做汇报 /幻");
   const first = typed.apply(chooseQuickAction(typed, "幻灯片", { start: 4, end: 6 }));
   expect(textOf(first)).toBe("[[quick_action:幻灯片]] 做汇报 ");
@@ -18,7 +18,7 @@ test("a text has one quick action at most, and it stands first", () => {
   expect(textOf(other.apply(chooseQuickAction(other, undefined)))).toBe("做汇报 ");
 });
 
-test("a suggested prompt takes the place of the words, and the chips stay", () => {
+test("a suggested prompt replaces the text, but not the chips", () => {
   const state = stateOf("[[quick_action:幻灯片]] [[skill:周报]]旧的");
   const { doc } = insertPrompt(state, "为{{客户}}做{{hint:主题}}");
   expect(textOf({ doc })).toBe("[[quick_action:幻灯片]] [[skill:周报]] 为客户做");

@@ -12,7 +12,7 @@ import { t } from "../texts.ts";
 import { syncPinnedAgents, togglePin, usePinnedAgents } from "./pinned-agents.ts";
 import styles from "./toolbar.module.css";
 
-const RECENT_LIMIT = 5;
+const MAX_RECENT = 5;
 const useRecent = storedState("quorvel-recent-agents", z.array(z.string()), []);
 
 export interface AgentListProps {
@@ -50,7 +50,7 @@ export function AgentList({ chosen, onChoose }: AgentListProps) {
   const pointed = tip.tooltipState && options[tip.tooltipState.index];
   function choose(id: string) {
     onChoose(id);
-    useRecent.setState((recent) => [...new Set([id, ...recent])].slice(0, RECENT_LIMIT), true);
+    useRecent.setState((recent) => [...new Set([id, ...recent])].slice(0, MAX_RECENT), true);
   }
   return (
     <SearchedMenu

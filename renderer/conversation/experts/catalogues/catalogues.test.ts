@@ -28,7 +28,7 @@ test("a model is listed once, at its first place with its last values", async ()
   await expect(loadCodeAgentModels()).rejects.toThrow("响应格式异常");
 });
 
-test("a list that fails is tried again a few times, and a refresh begins the count anew", async () => {
+test("a failed list is requested again a few times, and a refresh resets their number", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const fetch = answer({}, 503);
   await refreshCodeAgentModels();
@@ -37,7 +37,7 @@ test("a list that fails is tried again a few times, and a refresh begins the cou
   expect(fetch).toHaveBeenCalledTimes(1 + 4);
 });
 
-test("team drafts come back from storage when they are whole, and last in memory when it fails", () => {
+test("complete team drafts are restored from storage, and kept in memory if the storage fails", () => {
   const stored: Record<string, string> = { whole: '{"selectionKey":"k","name":"甲"}', keyless: "{}", broken: "{" };
   vi.stubGlobal("sessionStorage", { getItem: (key: string) => stored[key.split(":")[2] ?? ""] ?? null });
   expect(Object.keys(stored).map(persistedTeamDrafts.get)).toEqual([

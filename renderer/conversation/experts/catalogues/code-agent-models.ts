@@ -19,7 +19,7 @@ const entrySchema = z
     modelId: model_parameters?.model_id || model.model_name,
   }));
 
-export type CodeAgentModel = z.output<typeof entrySchema>;
+type CodeAgentModel = z.output<typeof entrySchema>;
 
 interface ModelList {
   readonly options: readonly CodeAgentModel[];

@@ -1,6 +1,5 @@
 /** The models that experts and teams can use, and unsaved changes to teams. */
 export {
-  type CodeAgentModel,
   loadCodeAgentModels,
   refreshCodeAgentModels,
   useCodeAgentModels,

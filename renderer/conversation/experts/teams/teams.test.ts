@@ -14,7 +14,7 @@ test.each([
   ["", ["a", "gone"], nameOf, "包含 2 位成员"],
   ["", ["a", "b"], undefined, "包含 2 位成员"],
   ["", [], nameOf, "暂无描述"],
-])("a team that says %j of itself, with %j in it", (description, ids, names, text) => {
+])("a team with the description %j and the member %j", (description, ids, names, text) => {
   expect(describeTeam({ description, members: ids.map((expertId) => ({ expertId })) }, names)).toBe(text);
 });
 

@@ -35,7 +35,7 @@ test.each([
   ["Request TIMEOUT", "Request TIMEOUT。请检查连接地址是否正确"],
   ["Connection timed out", "连接超时。请检查连接地址是否正确"],
   [undefined, "未能与 MCP 服务建立连接。请检查 MCP 连接地址"],
-])("%s comes with a way out", (message, start) => {
+])("%s is shown with a suggestion", (message, start) => {
   expect(describeMcpConnectionFailure(message)).toContain(start);
 });
 

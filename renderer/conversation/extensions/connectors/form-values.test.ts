@@ -38,7 +38,7 @@ test.each<[ConnectorValues, string | undefined]>([
   expect(validateConnectorForm(values)).toBe(problem);
 });
 
-test("what is blank is not sent", () => {
+test("blank fields aren't sent", () => {
   const env = [
     { ...emptyRow(), key: " K ", value: " v " },
     { ...emptyRow(), value: "v" },
@@ -87,11 +87,11 @@ test.each([
   ["C:\\My Tools\\serve.js --port 3000", ["C:\\My Tools\\serve.js", "--port", "3000"]],
   ["say\nmy agent", ["say", "my agent"]],
   ['"my agent"', ["my agent"]],
-])("arguments stand one a line, or all in one line as they are typed elsewhere: %j", (typed, args) => {
+])("arguments can be in separate lines, or in one line as on a command line: %j", (typed, args) => {
   expect(buildConnectorInput({ ...LOCAL, args: typed })).toMatchObject({ args });
 });
 
-test("a change sends only what differs, and no secret that wasn't typed again", () => {
+test("a change only contains different fields, and no secret unless it was typed again", () => {
   const before: McpConnector = {
     id: "1",
     type: "custom",

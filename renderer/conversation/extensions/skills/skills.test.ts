@@ -32,7 +32,7 @@ test.each<[string[], string | undefined]>([
   expect(locateSkillManifest(paths)).toBe(document);
 });
 
-test("a header's fields are read in each form in which people write them", () => {
+test("the fields of a header are read in all usual forms", () => {
   const { header, body } = splitFrontMatter(
     [
       "---",
@@ -68,7 +68,7 @@ test("a header's fields are read in each form in which people write them", () =>
   expect(splitFrontMatter("No header\n---\nname: a\n---").header).toBe("");
 });
 
-test("a single document, a folder and an archive are taken whole, and a failure leaves the dialog as it was", async () => {
+test("a document, a folder and an archive are uploaded completely, and a failure doesn't change the dialog", async () => {
   const bytes = Uint8Array.of(0, 255, 10);
   await importSelectedSkillFiles([file("周报.md", "text")], "file", context);
   await importSelectedSkillFiles([file("a/SKILL.md"), file("a/x.bin", bytes), file("a/.DS_Store")], "folder", context);
@@ -126,7 +126,7 @@ test("links between a skill's files lead on, however they are written", () => {
   ]);
 });
 
-test("whoever uploads over another skill is told whose it is", () => {
+test("before a skill is replaced, its source is shown", () => {
   const { message } = sameNameConflictDialog("周报", "vevizura", "local", false);
   expect(message).toContain("本地已从“技能广场（VevizUra）”安装了同名技能“周报”，现在要从“本地上传”安装同名技能。");
   const titleFor = (source: string, author?: string) =>

@@ -11,11 +11,11 @@ test.each([
     "依赖技能安装失败：a、b，请稍后重试",
   ],
   [502, { code: "enterprise_install_dependencies_failed", message: " 稍后 " }, "稍后"],
-])("%i %j tells “%s”", (status, body, text) => {
+])("the answer %i %j shows “%s”", (status, body, text) => {
   expect(enterpriseErrorMessage(new EnterpriseResourceRequestError(status, body))).toBe(text);
 });
 
-test("a resource that an expert needs is a question, and no answer at all is the network's", () => {
+test("a resource that an expert needs requires a confirmation, and a missing answer is a network error", () => {
   const body = { code: "enterprise_skill_required_by_expert", dependents: ["报销专家"] };
   const error = new EnterpriseResourceRequestError(409, body);
   expect([error.isSkillDependencyConfirmation, error.dependents]).toEqual([true, ["报销专家"]]);

@@ -27,7 +27,7 @@ test.each([
   expect([...remarks, answer.text].join("").replaceAll("\n", "")).toBe(message.content.replaceAll("\n", ""));
 });
 
-test("remarks part a timeline into groups, and blank ones don't", () => {
+test("the agent's remarks divide a timeline into groups, but not blank ones", () => {
   const message = replyOf(thinking("想"), call("a"), result("a"), text("\n"), call("b"), text("再看"), call("c"));
   const timeline = segmentsOf(message).flatMap((segment) => timelineOf(segment, answerOf(message).from));
   expect(timeline.map((one) => (one.kind === "activity" ? one.entries.map(({ kind }) => kind) : one.content))).toEqual([
@@ -76,7 +76,7 @@ test("a call's subject names the file that an editor has open, where in it, and 
   expect(subjects).toEqual(["订单 · 按月汇总", "新品 · 第 2 页", "周报.md", ""]);
 });
 
-test("a slip that the agent mends itself is no failure", () => {
+test("an error that the agent corrects itself isn't shown as a failure", () => {
   const failure = "Error: 没有";
   const failed = [call("a"), result("a", failure), call("b", "write"), result("b", failure)] as const;
   const mended = (...more: Parameters<typeof replyOf>) =>
@@ -110,7 +110,7 @@ test.each([
   [replyOf(call("a"), done("stopped")), "任务执行已停止"],
 ])("headline %#", (message, label) => expect(activitySummaryLabel(message)).toBe(label));
 
-test("rows follow the plan, and keep the work on a task that was dropped from it", () => {
+test("the rows are those of the plan, and work on a removed task stays visible", () => {
   const message = replyOf(
     text("计划如下"),
     { type: "task_list", tasks: [{ id: "old", subject: "旧任务", status: "in_progress" }] },

@@ -8,4 +8,4 @@ test.each([
   ["github__search", undefined, "github · search"],
   ["github__search", "搜索代码", "搜索代码"],
   ["unheard_of", undefined, "unheard_of"],
-])("people read of %s, titled %s, as %s", (tool, title, name) => expect(describeTool(tool, title).name).toBe(name));
+])("%s with the title %s is shown as %s", (tool, title, name) => expect(describeTool(tool, title).name).toBe(name));

@@ -45,7 +45,7 @@ test.each<[failures: [status: number, message: string][], summary: string, servi
     "接口地址拒绝连接。自己运行的模型，请先启动它的程序；其他的，请检查地址。",
   ],
   [[[429, "AI provider returned HTTP 429: Please retry in 34.07s."]], "1个模型请求限流"],
-])("%j is told as %s", (failures, summary, serviceType = "maas") => {
+])("%j is shown as %s", (failures, summary, serviceType = "maas") => {
   const results = failures.map(([status, message]) => ({ ok: false, status, message }));
   expect(describeFailures(results, serviceType)?.summary).toBe(summary);
 });

@@ -26,7 +26,7 @@ test.each<[Partial<ModelConfig>, Partial<FormValues>]>([
     { activeTab: "provider", providerId: "norvane-maas", customProviderUrlEnabled: false },
   ],
   [{ providerName: "", baseUrl: "http://127.0.0.1:8080" }, { activeTab: "custom" }],
-])("a model with %o opens as %o, and is saved as it was", (change, selection) => {
+])("the form of a model with %o shows %o, and saves it unchanged", (change, selection) => {
   const { name, protocol, baseUrl, contextWindow } = { ...STORED, ...change };
   const values = initialValues({ ...STORED, ...change });
   expect(values).toMatchObject(selection);

@@ -16,7 +16,7 @@ const HEIGHTS: PanelHeights = {
   minimumPanelHeight: 200,
   reservedHeight: 56,
 };
-const LONGEST_LIST = 264;
+const MAX_LIST_HEIGHT = 264;
 
 interface ConversationSelectProps {
   readonly label: string;
@@ -37,7 +37,7 @@ export function ConversationSelect({ label, value, onChange }: ConversationSelec
         <Conversations
           {...conversations}
           value={value}
-          maxHeight={Math.min(maxHeight, LONGEST_LIST)}
+          maxHeight={Math.min(maxHeight, MAX_LIST_HEIGHT)}
           onPick={(threadId) => {
             onChange(threadId);
             close();

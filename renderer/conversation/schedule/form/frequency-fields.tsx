@@ -16,7 +16,7 @@ import { TimeField } from "./time-field.tsx";
 const FIRST_TIME = "09:00:00";
 const DAY_MS = 86_400_000;
 const WEEKDAYS = ["1", "2", "3", "4", "5", "6", "7"];
-const LONGEST_INTERVAL = 999;
+const MAX_INTERVAL = 999;
 
 type Type = TaskFrequency["type"];
 
@@ -104,7 +104,7 @@ function Details({ frequency, onChange }: FrequencyFieldsProps) {
             label={t.every()}
             width={88}
             min={1}
-            max={LONGEST_INTERVAL}
+            max={MAX_INTERVAL}
             decimals={0}
             value={frequency.interval}
             onChange={(interval) => onChange({ ...frequency, interval })}

@@ -21,7 +21,7 @@ const COMPOSER = "main [data-home]";
 
 const STEPS: readonly Step[] = [
   { anchor: COMPOSER, side: "bottom", title: t.writeTitle, text: t.writeText },
-  { anchor: `aside a[href="${PATHS.slides}"]`, side: "right", title: t.documentsTitle, text: t.documentsText },
+  { anchor: `aside a[href="${PATHS.ownDocuments}"]`, side: "right", title: t.documentsTitle, text: t.documentsText },
   { anchor: `aside a[href="${PATHS.inspiration}"]`, side: "right", title: t.casesTitle, text: t.casesText },
   { anchor: "aside nav", side: "right", title: t.threadsTitle, text: t.threadsText },
 ];

@@ -10,7 +10,7 @@ test.each([
   [200, null, "云端取消失败,请重试"],
   [409, { success: true, message: "还有未结清的账单" }, "还有未结清的账单"],
   [0, null, "网络异常,请重试"],
-])("a deregistration answered %i %j comes to “%s”", async (status, body, problem) => {
+])("a deregistration with the answer %i %j shows “%s”", async (status, body, problem) => {
   const reload = vi.fn();
   vi.stubGlobal("location", { reload });
   vi.stubGlobal("fetch", async () => {
@@ -36,7 +36,7 @@ beforeEach(() => {
   return () => void vi.useRealTimers();
 });
 
-test("an update of the memory is followed to its end, through a few failures", async () => {
+test("an update of the memory is followed until its end, despite a few failures", async () => {
   // Each "updating" resets the count of failures.
   const network = polled((at) => (at > 8 ? "idle" : at % MAX_FAILURES === 0 ? "updating" : undefined));
   const onDone = vi.fn();
@@ -52,7 +52,7 @@ test("an update of the memory is followed to its end, through a few failures", a
 test.each([
   ["updating", MAX_POLLS],
   [undefined, MAX_FAILURES],
-])("a memory that answers %s for ever is asked %i times", async (status, times) => {
+])("a memory that always answers %s is asked %i times", async (status, times) => {
   const network = polled(() => status);
   const onDone = vi.fn();
   pollMemoryUpdate(onDone);

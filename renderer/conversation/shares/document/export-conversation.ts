@@ -1,5 +1,4 @@
 /** Exports the picked messages of a conversation as a file. */
-
 import { attachmentsOf, type ChatMessage } from "../../../../shared/conversation/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
 import { exportMessages, markdownOfText, markdownPicture, type RichContentHost } from "../../../rich-content/index.ts";

@@ -14,7 +14,7 @@ const followUp: ChatMessage = {
 };
 const chart = '```echarts\n{"token": 12345}\n```';
 
-test("a reply is picked with all its pieces, and nobody reads its secrets, thoughts and tools", () => {
+test("a selected reply contains all of its parts, but no secrets, thoughts or tools", () => {
   const said = `密码: x7y8z9\n\n${chart}\n\n密码: x7y8z9`;
   const reply = replyOf(text("先看看。"), { type: "follow_up", inputId: "f" }, call("read"), text(said));
   const before = structuredClone([reply, followUp]);
@@ -26,7 +26,7 @@ test("a reply is picked with all its pieces, and nobody reads its secrets, thoug
   expect([reply, followUp]).toEqual(before);
 });
 
-test("a proposed outline comes along, and files are named from the thread's folder on", () => {
+test("a proposed outline is included, and paths are relative to the thread's folder", () => {
   const reply: ChatMessage = {
     id: "r",
     type: "assistant",
@@ -53,7 +53,7 @@ test("a failure is told without its keys, and a reply that said nothing is left 
   ]);
 });
 
-test("what was whispered to some agents goes out only once it was revealed", () => {
+test("messages to only some agents are left out until they were revealed", () => {
   const whisper: ChatMessage = { id: "w", type: "user", content: "底价", timestamp: 1, visibility: "whisper" };
   const rows = sharedRows([whisper, { ...whisper, id: "r", revealedAt: 2 }], new Set(["w", "r"]));
   expect(rows.map(({ message }) => message.id)).toEqual(["r"]);

@@ -16,7 +16,7 @@ export interface ClientNavigator {
   };
 }
 
-export interface ClientPlatform {
+interface ClientPlatform {
   readonly platform: string;
   readonly os: string;
   readonly arch: string;

@@ -12,7 +12,7 @@ function answer(status: number, body?: object) {
   return network;
 }
 
-test("a report travels with its pictures in their order, and is forgotten once it was taken", async () => {
+test("a report is sent with its pictures in order, and deleted after it was accepted", async () => {
   const screenshots = ["b.png", "a.png"].map((name) => ({ file: new File([name], name) }));
   useFeedbackDraft.setState({
     feedbackType: "performance",
@@ -46,7 +46,7 @@ test.each([
   [400, { error: "?" }, "提交失败", "提交失败，请稍后重试"],
   [400, { error: "INVALID_REQUEST" }, "提交失败", "请求内容无效，请检查后重试。"],
   [200, { feedbackId: "F8" }, "提交失败", "提交失败，请稍后重试"],
-])("a report answered %i %j stays, and tells “%s”", async (status, body, title, text) => {
+])("a report with the answer %i %j is kept, and shows “%s”", async (status, body, title, text) => {
   useFeedbackDraft.setState({ description: "打不开" });
   answer(status, body);
   expect(await submitProblemFeedback(useFeedbackDraft.getState())).toEqual({ isSent: false, title, text });

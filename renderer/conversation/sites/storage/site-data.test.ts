@@ -68,13 +68,13 @@ test.each([
   [{ deleted: false, revision: 2 ** 53 - 2, updatedAt: 0, value: 1 }, true],
   [{ deleted: false, revision: 2 ** 53 - 1, updatedAt: 0, value: 1 }, false],
   [{ deleted: false, revision: 1, updatedAt: 0, value: 1, more: 1 }, false],
-])("of the record %j it is %j that it is whole", (record, isWhole) => {
+])("the record %j is complete: %j", (record, isWhole) => {
   const read = () => parseSiteKvRecord(JSON.stringify(record));
   if (isWhole) expect(read()).toEqual(record);
   else expect(read).toThrow("站点数据损坏，原数据未覆盖");
 });
 
-test("a site has its own entries, which go with it, whatever its page still writes", async () => {
+test("a site has its own entries, which are deleted with it, even if its page writes again", async () => {
   const storage = memoryStorage({ [`${OTHER}:todos`]: "other", [`${ID}:broken`]: "{" });
   const locks = lockManager();
   const site = siteStorage(ID, storage, locks);
@@ -102,7 +102,7 @@ test("a site has its own entries, which go with it, whatever its page still writ
   await expect(deleteSiteData(ID, storage)).rejects.toThrow("不支持写入锁");
 });
 
-test("however much sites want to keep, there is room for the next, and for the page that shows them", async () => {
+test("the entries of sites are limited, so that there is space for other sites and the page itself", async () => {
   const storage = memoryStorage({ drafts: "a".repeat(MIB / 2) });
   const locks = lockManager();
   const sites = [ID, OTHER].map((id) => siteStorage(id, storage, locks));

@@ -15,7 +15,7 @@ export function wildcards(pattern: string): string {
   });
 }
 
-export const isSameNumber = (value: CellContent, number: number) =>
+const isSameNumber = (value: CellContent, number: number) =>
   typeof value === "number" && compareNumbers(value, number) === 0;
 
 export function condition(criterion: Scalar): (value: CellContent) => boolean {

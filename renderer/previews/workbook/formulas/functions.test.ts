@@ -20,7 +20,7 @@ test("common formulas have the same results as in the editor", async () => {
   expect(Object.fromEntries(found)).toEqual(COMMON_RESULTS);
 });
 
-test("a formula leaves the cells as they are for the next", async () => {
+test("a formula doesn't change the cells for the next one", async () => {
   const rows = [rowXml(1, [2, 5, "=SUMPRODUCT(A1:A2,B1:B2)", "=SUM(A1:A2)"]), rowXml(2, [3, 7])];
   const [sheet] = (await previewedGrid(smallWorkbook([{ rows: rows.join("") }]))).sheets;
   const [first]: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
@@ -35,7 +35,7 @@ test("a grand total leaves out the subtotals in its range", async () => {
   expect(shown.map(([cell]) => cell?.t)).toEqual(["1", "2", "3", "4", "4", "7", "14"]);
 });
 
-test("numbers that look the same are the same", async () => {
+test("numbers that are displayed in the same way are equal", async () => {
   const checks = ["=A1+B1=C1", "=A1+B1-C1", "=COUNTIF(D2:D2,0.3)", "=MATCH(0.3,D2:D2,0)", "=IF(D2>C1,1,2)"];
   const rows = [rowXml(1, [0.1, 0.2, 0.3, ...checks]), rowXml(2, [1, 2, 3, "=A1+B1"])];
   const [sheet] = (await previewedGrid(smallWorkbook([{ rows: rows.join("") }]))).sheets;
@@ -43,7 +43,7 @@ test("numbers that look the same are the same", async () => {
   expect(first?.slice(3).map(({ t }) => t)).toEqual(["TRUE", "0", "1", "1", "2"]);
 });
 
-test("results that are only promised are computed", async () => {
+test("formulas are computed if the file says that its results are outdated", async () => {
   const row = '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><f>A1*2</f><v>0</v></c></row>';
   const shown = async (after: string) => {
     const [sheet] = (await previewedGrid(smallWorkbook([{ rows: row }], { after }))).sheets;

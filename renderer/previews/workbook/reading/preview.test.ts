@@ -71,14 +71,14 @@ test.each<[formula: string, shown: string]>([
   ["=IFERROR(A1/0,7)", "7"],
   ["=E1+A1", "#DIV/0!"],
   ["=A1", "5"],
-])("of the formula %s one sees %s", async (formula, shown) => {
+])("the formula %s is shown as %s", async (formula, shown) => {
   const sheet = await firstSheet(
     smallWorkbook([{ name: "S", rows: rowXml(1, [5, formula, "=D1", "=C1", "=1/0"]) + rowXml(2, [null]) }]),
   );
   expect(textsOf(sheet)[0]?.[1]).toBe(shown);
 });
 
-it("works out a chain of formulas however long, and from either end", async () => {
+it("computes a chain of formulas of any length, from both ends", async () => {
   const chain = Array.from({ length: 1000 }, (_, at) => rowXml(at + 1, [`=A${at + 2}+1`, at === 0 ? 1 : `=B${at}+1`]));
   const sheet = await firstSheet(smallWorkbook([{ rows: [...chain, rowXml(1001, [0])].join("") }]));
   expect(textsOf(sheet)[0]).toEqual(["1000", "1"]);

@@ -9,8 +9,8 @@ import { type Settings, workbookPreview } from "./workbook.ts";
 const CSV_TEXT: CellLook = { fontSize: 13, alignItems: "center" };
 const CSV = {
   rowHeight: 24,
-  narrowest: 64,
-  widest: 320,
+  minWidth: 64,
+  maxWidth: 320,
   measuredRows: 500,
   padding: 16,
   looks: [CSV_TEXT, { ...CSV_TEXT, textAlign: "right" }],
@@ -29,7 +29,7 @@ function separatedPreview(bytes: Uint8Array): WorkbookPreview {
     for (let column = widths.length; column < fields.length; column++) widths[column] = 0;
     blocks.add(rowCount++, cells);
   }
-  const columnWidths = Float32Array.from(widths, (width = 0) => Math.min(Math.max(width, CSV.narrowest), CSV.widest));
+  const columnWidths = Float32Array.from(widths, (width = 0) => Math.min(Math.max(width, CSV.minWidth), CSV.maxWidth));
   const sheet: PreviewSheet = {
     name: "Sheet1",
     renderMode: "grid",

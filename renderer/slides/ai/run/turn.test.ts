@@ -26,7 +26,7 @@ test.each([
   expect(resolvePlacementBox({ widthPx: 1000, heightPx: 500 }, given)).toEqual(box);
 });
 
-test("an element without a box goes beside the others on the slide, and nowhere if that is full", async () => {
+test("an element without a position is placed beside the others, and not at all if the slide is full", async () => {
   const title = text(2, [80, 40, 1120, 80], "Title");
   const box = freeBox(await pageOf([title, panel(3, [80, 160, 500, 480])]));
   expect(box?.xPx).toBeGreaterThanOrEqual(580);
@@ -35,7 +35,7 @@ test("an element without a box goes beside the others on the slide, and nowhere 
   expect(freeBox(await pageOf([title, panel(3, [80, 140, 1120, 520])]))).toBeUndefined();
 });
 
-test("text that is typed while a request looks for its model stays for the next request", () => {
+test("text that is typed while a request is being prepared is kept for the next one", () => {
   useAi.setState({ draft: "短些再加一页" });
   removeSent({ draft: "短些", attachments: [] });
   expect(useAi.getState().draft).toBe("再加一页");

@@ -24,14 +24,14 @@ test("triggers make steps", () => {
   ]);
 });
 
-test("a clip is in sight before it plays, and the show doesn't wait for its end unless something follows that", () => {
+test("a clip is visible before it plays, and the show only waits for its end if another animation follows it", () => {
   const play = item({ media: "play", durationMs: 11_000 });
   const steps = buildAnimationSteps([play, play, item({ trigger: "afterPrev" })]);
   expect(steps.map(({ totalMs }) => totalMs)).toEqual([1, 12_000]);
   expect(computeAnimationStates(steps.slice(0, 1), 0, undefined, 540).size).toBe(0);
 });
 
-test("a paragraph enters and leaves without its shape", () => {
+test("a paragraph can appear and disappear without its shape", () => {
   const steps = buildAnimationSteps([item({ paragraph: 1 }), item({ paragraph: 1, effect: "fadeOut" })]);
   const at = (step: number, time?: number) => computeAnimationStates(steps, step, time, 540);
   expect([at(0), at(0, 500), at(1), at(2)].map((states) => states.get(targetKey("a", 1)))).toMatchObject([
@@ -56,7 +56,7 @@ test.each([
   ).toBe(points);
 });
 
-test("a path is travelled at an even speed", () => {
+test("an element moves along a path at a constant speed", () => {
   const path = parseMotionPath("M 0 0 L 1 0 1 1");
   expect([0.75, 2].map((share) => pointAlongPath(path, share))).toEqual([
     { x: 1, y: 0.5 },

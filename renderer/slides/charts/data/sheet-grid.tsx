@@ -10,7 +10,7 @@ import { t } from "./texts.ts";
 
 const ROW_HEIGHT = 28;
 /** How many rows and columns are shown at least. */
-const LEAST: Spot = { row: 10, col: 6 };
+const MIN_SIZE: Spot = { row: 10, col: 6 };
 const ROWS_BEYOND_SIGHT = 30;
 
 export const nameOf = ({ row, col }: Spot) => cellAddress(row, col);
@@ -38,9 +38,9 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
   const scroller = useRef<HTMLDivElement>(null);
   const [topRow, setTopRow] = useState(0);
   const tabbedFrom = useRef<number>(undefined);
-  const [height, width] = [Math.max(LEAST.row, sheet.length + 1), Math.max(LEAST.col, widthOf(sheet) + 1)];
+  const [height, width] = [Math.max(MIN_SIZE.row, sheet.length + 1), Math.max(MIN_SIZE.col, widthOf(sheet) + 1)];
   const first = Math.max(0, topRow - ROWS_BEYOND_SIGHT);
-  const end = Math.min(height, topRow + LEAST.row + ROWS_BEYOND_SIGHT);
+  const end = Math.min(height, topRow + MIN_SIZE.row + ROWS_BEYOND_SIGHT);
   const rows = Array.from({ length: Math.max(0, end - first) }, (_, offset) => first + offset);
   const cols = Array.from({ length: width }, (_, col) => col);
 

@@ -26,7 +26,7 @@ test.each([
   expect(rows.join("/")).toBe(cells);
 });
 
-test("writing beyond the data adds to it, without the blank rows and columns between", () => {
+test("values that are entered beyond the data extend them, without the empty rows and columns between", () => {
   const sheet = sheetOf({ categories: ["East"], series: [{ name: "Plan", values: [4] }] });
   const grown = written(written(sheet, { row: 3, col: 0 }, [["West", "7"]]), { row: 0, col: 3 }, [["Real"], ["9"]]);
   expect(dataOf(grown)).toEqual({
@@ -56,7 +56,7 @@ test.each([
   expect(String(dataOf(sheet, isShareFormat(format)).series[1]?.values)).toBe(expected);
 });
 
-test("a gap is blank in the grid, and a blank cell a gap", () => {
+test("gaps in the data are empty cells in the grid, and the other way round", () => {
   const data = { categories: ["Q1", "Q2", "Q3"], series: [{ name: "Real", values: [5, 0, 0], gaps: [2] }] };
   expect(sheetOf(data).map((texts) => texts[1])).toEqual(["Real", "5", "0", ""]);
   expect(dataOf(sheetOf(data))).toEqual(data);

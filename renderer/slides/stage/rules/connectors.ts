@@ -1,5 +1,4 @@
 /** The ends of lines, and the places on shapes where they stick. */
-
 import { connectorBezier, connectorPoints } from "../../../../ooxml/drawing/portable.ts";
 import { connectionSitesOf } from "../../../../pptx-runtime/file/portable.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../../pptx-runtime/render/portable.ts";

@@ -24,7 +24,7 @@ test.each([
   expect(snapMove(moving, around, ["x", "y"])).toMatchObject({ dx, dy });
 });
 
-test.each([false, true])("a shape's words are hit where they are painted (mirrored: %j)", (flipH) => {
+test.each([false, true])("a text can be clicked where it is painted (mirrored: %j)", (flipH) => {
   const run = { text: "words", x: 0, baselineY: 20, widthPx: 50, fontSizePx: 20 } as GlyphRun;
   const text = { lines: [{ runs: [run] }], insets: { l: 10, t: 10, r: 10, b: 10 } } as unknown as TextLayout;
   const box = { ...frame, flipH, centerX: 110, centerY: 70 };
@@ -33,7 +33,7 @@ test.each([false, true])("a shape's words are hit where they are painted (mirror
   expect([40, 180].map((x) => isOnText(slide, shape, { x, y: 45 }))).toEqual([true, false]);
 });
 
-test("a selection frame catches a turned line by where it is painted", () => {
+test("a selection frame selects a rotated line by its painted position", () => {
   // The line is level on the slide, since its upright box is turned by 90°. Files have such lines.
   const box = { ...frame, ...rect(100, 0, 20, 200), rotationDeg: 90 };
   const line = { sourceId: "a", type: "connector", box } as unknown as RenderNode;
@@ -48,7 +48,7 @@ test("a turned frame is resized about the corner opposite the dragged one", () =
   expect(outOfFrame(after, { x: after.w, y: after.h })).toEqual(close({ x: held.x + 40, y: held.y + 70 }));
 });
 
-test("only the side that is dragged takes a neighbour's length", () => {
+test("only the dragged side snaps to the length of a neighbour", () => {
   const { box } = matchSizeBoundBox(frame, { x: -1, y: 0 }, [rect(500, 0, 204, 103)], 6);
   expect(box).toMatchObject(rect(6, 20, 204, 100));
 });
@@ -70,7 +70,7 @@ test.each([
   expect(drawnInsertRect(kind, { x: 0, y: 0 }, end, true)).toMatchObject(drawn);
 });
 
-test("an adjust handle that is put down where it stands changes nothing", () => {
+test("an adjust handle that isn't moved changes nothing", () => {
   for (const [preset, handles] of PRESET_HANDLES) {
     const adjust = Object.assign({}, ...handles.map(({ defaults }) => defaults));
     const measures = measuresOf({ w: 230, h: 140 }, adjust);

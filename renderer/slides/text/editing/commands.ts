@@ -1,5 +1,4 @@
 /** Transactions on the editor's document for formats and for keys such as Tab. */
-
 import { isHistoryTransaction } from "prosemirror-history";
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import { type Command, type EditorState, Plugin, type Transaction } from "prosemirror-state";

@@ -18,7 +18,7 @@ const MAX_PASSES = 3;
  */
 const FAR_PX = 100_000;
 /** The least width of a tab, in font sizes. The browser doubles a tab that is narrower than half a space. */
-const NARROWEST_EM = 0.15;
+const MIN_WIDTH_EM = 0.15;
 
 export function tabStops(setting: () => Setting): Plugin {
   return new Plugin({
@@ -109,7 +109,7 @@ function tabSizes(paragraph: Element, format: ParagraphFormat, scale: number, zo
       return Math.max(0, ...after.map(({ end }) => end - tab.end)) / zoom;
     };
     const width = tabWidth(ruler, false, start, following);
-    const isNarrow = width < NARROWEST_EM * Number.parseFloat(getComputedStyle(mark).fontSize);
+    const isNarrow = width < MIN_WIDTH_EM * Number.parseFloat(getComputedStyle(mark).fontSize);
     const stop = Math.abs(Math.round((start + width) * 1000) / 1000);
     sizes.push(isNarrow ? "0px" : `${stop || FAR_PX}px`);
     moving = start + (isNarrow ? 0 : width) - fromMargin(tab.end);

@@ -1,5 +1,4 @@
 /** Applies a change of format to the open editor, or else to the document. */
-
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { compact, groupBy } from "../../../../shared/index.ts";

@@ -1,5 +1,4 @@
 /** The menus for the text's direction and its vertical alignment in the frame. */
-
 import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";

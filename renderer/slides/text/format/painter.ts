@@ -1,5 +1,4 @@
 /** The format painter. It uses the methods for fonts and paragraphs, so that it can't change any words. */
-
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { compact, ended } from "../../../../shared/index.ts";

@@ -2,7 +2,6 @@
  * The text to which the ribbon's commands apply: the selected part of an open text, or else all text of the selected
  * elements.
  */
-
 import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { activeCells, type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";

@@ -11,7 +11,7 @@ const [hello, world, page] = [run(11, "Hello "), run(12, "world"), run(21, "3", 
 const first: Paragraph = { origin: 1, format: { align: "center" }, runs: [hello, world] };
 const second: Paragraph = { origin: 2, format: {}, runs: [page] };
 
-test("only differences are named, and a run that moved names the paragraph it came from", () => {
+test("an edit only contains differences, and a moved run refers to its previous paragraph", () => {
   const runs = [{ ...world, ...restyled(world, { bold: true }) }, page];
   const format = reformatted(first.format, { bullet: "number" });
   expect(editRecords([{ ...first, format, runs }], [first, second])).toEqual([
@@ -32,12 +32,12 @@ test.each([
   ["reworded", ["一", "改", "三"], [0, 1, 2]],
   ["reworded, with one below it", ["一", "改", "新", "三"], [0, 1, 1, 2]],
   ["removed", ["一", "三"], [0, 2]],
-])("of lines that were typed in one go, each knows its own after one was %s", (_, texts, sources) => {
+])("lines that were typed together are still identified after one was %s", (_, texts, sources) => {
   const lines = (all: readonly string[]) => all.map((text) => ({ origin: 4, format: {}, runs: [run(41, text)] }));
   expect(editRecords(lines(texts), lines(["一", "二", "三"])).map(({ srcPara }) => srcPara)).toEqual(sources);
 });
 
-test("words among Chinese text get a font of their own, until the whole text gets one", () => {
+test("Latin words in Chinese text can have their own font, until the whole text gets one", () => {
   const mixed = run(31, "质量 mass");
   const painted = { ...mixed, ...restyled(mixed, () => ({ fontFamily: "KaiTi", latinFamily: "Georgia" }), mixed.text) };
   const plain = { ...painted, ...restyled(painted, { fontFamily: "SimSun" }, painted.text) };
@@ -49,7 +49,7 @@ test("words among Chinese text get a font of their own, until the whole text get
   ]);
 });
 
-test("text typed after a field takes its look without becoming a field", () => {
+test("text that is typed after a field gets its format, but doesn't become a field", () => {
   const [record] = editRecords([{ ...second, runs: [page, run(21, " of 9")] }], [second]);
   expect(record?.runs[1]).toMatchObject({ text: " of 9", fontSize: 18, color: "#112233" });
   expect(record?.runs[1]?.srcRun).toBeGreaterThan(0);

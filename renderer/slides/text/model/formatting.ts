@@ -1,5 +1,4 @@
 /** Applies changes of format, and summarises the formats that the ribbon shows. It doesn't matter where the text is. */
-
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { applyParagraphFormat } from "../../../../pptx-runtime/file/portable.ts";
 import { compact, isSameJson } from "../../../../shared/index.ts";

@@ -2,7 +2,7 @@
 import { commonTexts } from "../../../../shared/index.ts";
 
 /** A range of lines in an earlier text, and the lines of the later text that replace them. The ends aren't included. */
-export interface ReplacedLines {
+interface ReplacedLines {
   readonly from: number;
   readonly to: number;
   readonly newFrom: number;

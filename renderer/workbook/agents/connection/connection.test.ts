@@ -14,7 +14,7 @@ async function connect(bytes: Uint8Array = BOOK) {
   return { ...book, surface, ready, ...connectAgent(surface, ready) };
 }
 
-test("requests are answered for the start of the page that they were meant for, plans in their order", async () => {
+test("requests are only answered by the instance of the page for which they were meant, and plans in their order", async () => {
   const { ask, send, ready, sheet } = await connect();
   expect(await ask("read_cells", { addresses: ["A1"] })).toMatchObject({ error: { code: "XLSX_IDENTITY_STALE" } });
   send("handshake", HANDSHAKE);
@@ -50,7 +50,7 @@ test("requests are answered for the start of the page that they were meant for, 
   });
 });
 
-test("an agent hears once of an edit of its own that the person has undone, and not of one that they made again", async () => {
+test("an agent is told once that the person has undone its edit, unless they have repeated it", async () => {
   const { ask, send, ready, runtime } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -68,7 +68,7 @@ test("an agent hears once of an edit of its own that the person has undone, and 
   expect(await read()).toBe("A1: 1");
 });
 
-test("what the person has put into a cell since an agent read it is replaced only by one who knows of it", async () => {
+test("an agent can only replace the person's new content of a cell after it was told of it", async () => {
   const { ask, send, ready, sheet, runtime } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -99,7 +99,7 @@ test("what the person has put into a cell since an agent read it is replaced onl
   expect(await write({ op: "insert_rows", sheetId, row: 1, count: 1 }, column)).toMatchObject({ ok: false });
 });
 
-test("what an undo of an agent's deletion brings back is known to the agent, unlike what it takes back", async () => {
+test("cells that return when an agent's deletion is undone are known to the agent, but not other changes by undo", async () => {
   const { ask, send, ready, runtime } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -200,7 +200,7 @@ test("rows go in beside what the person types, and only what would replace that 
   expect(await write({ op: "delete_rows", sheetId, row: 5, count: 1 })).toMatchObject({ ok: false });
 });
 
-test("what the person has typed before an agent first looks is as safe", async () => {
+test("cells that the person has filled before an agent reads them are protected in the same way", async () => {
   const { ask, send, ready, sheet } = await connect();
   sheet.getRange(2, 1).setValue("mine");
   sheet.insertRowsBefore(0, 1);
@@ -214,7 +214,7 @@ test("what the person has typed before an agent first looks is as safe", async (
   expect(await ask("propose_operations", plan)).toMatchObject({ ok: true });
 });
 
-test("whoever asks while the file is still coming in waits for it", async () => {
+test("requests wait until the file is loaded", async () => {
   const { ask, send, ready, state } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -232,7 +232,7 @@ test("whoever asks while the file is still coming in waits for it", async () => 
   expect(await answer).toMatchObject({ result: "A1: 7" });
 });
 
-test("what the person has changed since an agent's last sitting isn't replaced from memory", async () => {
+test("changes since an agent's last turn aren't replaced by what it remembers", async () => {
   const first = await connect();
   first.send("handshake", HANDSHAKE);
   await expect.poll(() => first.ready).toHaveBeenCalled();
@@ -277,7 +277,7 @@ test("what the person has changed since an agent's last sitting isn't replaced f
   }
 });
 
-test("a page that takes over after a crash makes the agents' writes again before it is ready", async () => {
+test("after a crash, the new page repeats the agents' writes before it is ready", async () => {
   const { ask, send, ready, state } = await connect();
   const write = (value: number) => ({
     summary: "",
@@ -303,7 +303,7 @@ test("a page that takes over after a crash makes the agents' writes again before
   expect(ready).not.toHaveBeenCalled();
 });
 
-test("what does not fit the bond with the host is refused, and changes nothing", () => {
+test("a resync for another workbook, or without a newer epoch, is refused and changes nothing", () => {
   const state = new XlsxBridgeState({
     agentQueue: { enqueueXlsxPlan: async () => ({ ok: true }) },
     liveRevision: () => 0,

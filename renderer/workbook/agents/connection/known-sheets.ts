@@ -4,7 +4,7 @@ import type { LazyWorkbook } from "../../view/index.ts";
 import { listSheets, openedFile, type WorkbookAccess } from "../reading/access.ts";
 
 /** Which sheets agents believe the workbook to have. */
-export interface KnownSheets extends IDisposable {
+interface KnownSheets extends IDisposable {
   /** Describes how the person has changed the sheets since. The changes count as known afterwards. */
   tellChanged(): string | undefined;
   /** Takes the names by which agents knew the sheets when the workbook was last open. */

@@ -61,7 +61,7 @@ test("statistics tell numbers from texts, and stop telling values apart when the
   );
 });
 
-test("a frequent account number is told without zeros for lost digits", () => {
+test("a frequent account number is reported without zeros in place of lost digits", () => {
   const collector = collectValueStatistics();
   collector.add(6.222021304012345e18);
   const value = "6.22202130401235E+18 (digits after the 15th are lost)";

@@ -45,7 +45,9 @@ const MAX_ROWS = 300;
 
 /** The properties that are only valid as long as the workbook is open, or that aren't saved. */
 const PASSING: ReadonlySet<string> = new Set([
-  ...["sheetId", "id", "chartPath"],
+  "sheetId",
+  "id",
+  "chartPath",
   // Conditional formats only move with their cells if there is a page.
   "conditionalFormats",
 ]);

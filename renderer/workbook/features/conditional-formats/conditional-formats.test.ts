@@ -48,7 +48,7 @@ test("rules stand in the grid in the file's order", async () => {
   expect(rules().map((one) => one.rule)).toMatchObject([{ value: "=A1=1" }, { value: "=A1=2" }, { value: "=A1=3" }]);
 });
 
-test("thresholds that are names or cells are told in numbers, and stay in the file what they were", async () => {
+test("thresholds that are names or cells are shown as numbers, and unchanged in the file", async () => {
   const book = await openWithRules(
     rule("A1:A3", 1, bar('type="formula" val="MyLimit"', 'type="num" val="明细!$A$2"')) +
       rule("A1:A3", 2, 'type="cellIs" operator="lessThan" dxfId="0"><formula>$A$2</formula>'),
@@ -126,7 +126,7 @@ test.each([
   expect((await openWithRules(automatic, { rows: column(1, ...values) })).rules()[0]?.rule).toMatchObject({ config });
 });
 
-test("a comparison that zero meets is met by empty cells", async () => {
+test("empty cells count as zero in comparisons", async () => {
   const cellIs = (operator: string, value: number, priority: number) =>
     rule("B2:B9", priority, `type="cellIs" operator="${operator}"><formula>${value}</formula>`);
   const { rules } = await openWithRules(cellIs("lessThan", 5, 1) + cellIs("greaterThan", 5, 2));

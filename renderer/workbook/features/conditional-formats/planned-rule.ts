@@ -1,5 +1,4 @@
 /** Converts a conditional format of an agent's plan to the grid's record. */
-
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { CFValueType, type IConditionFormattingRule } from "@univerjs/sheets-conditional-formatting";
 import { type CellArea, type CfRule, parseArea, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";

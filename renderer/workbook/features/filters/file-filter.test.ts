@@ -99,21 +99,18 @@ test.each([
   ],
   ['<customFilters><customFilter operator="equal" val="北*"/></customFilters>', CITIES, [3, 5, 6], 'val="北*"'],
   ['<colorFilter dxfId="0"/>', [1, 1, 2, 1, 2], [2, 3, 5], '<colorFilter dxfId="0"/>'],
-])(
-  "the rule of a file's filter is what counts once it is applied again: %s",
-  async (criteria, values, after, saved) => {
-    vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 11, 30, 9) });
-    const { runtime, hiddenRows, save } = await openFiltered(criteria, [3], values);
-    expect(hiddenRows()).toEqual([3]);
-    await runtime.api.executeCommand(ReCalcSheetsFilterCommand.id);
-    expect(hiddenRows()).toEqual(after);
-    const xml = sheetXml(await save());
-    expect(xml).toContain(saved);
-    expect([...xml.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d)"/g)].map(([, row]) => Number(row))).toEqual(after);
-  },
-);
+])("when a file's filter is applied again, its rule is used: %s", async (criteria, values, after, saved) => {
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 11, 30, 9) });
+  const { runtime, hiddenRows, save } = await openFiltered(criteria, [3], values);
+  expect(hiddenRows()).toEqual([3]);
+  await runtime.api.executeCommand(ReCalcSheetsFilterCommand.id);
+  expect(hiddenRows()).toEqual(after);
+  const xml = sheetXml(await save());
+  expect(xml).toContain(saved);
+  expect([...xml.matchAll(/<row (?=[^>]*hidden="1")[^>]*r="(\d)"/g)].map(([, row]) => Number(row))).toEqual(after);
+});
 
-test("a file's rule stays when the texts that it leaves are confirmed, and goes when others are chosen", async () => {
+test("a file's rule remains if people confirm its texts, and is removed if they choose others", async () => {
   const { runtime, workbook, hiddenRows, save } = await openFiltered('<top10 val="2"/>', [2, 3, 4]);
   const choose = (...filters: string[]) =>
     runtime.api.executeCommand(SetSheetsFilterCriteriaCommand.id, {
@@ -171,7 +168,7 @@ test("a filter by colour and a tab's colour are saved", async () => {
   });
 });
 
-test("a day in a comparison is the number that cells have for it", async () => {
+test("a date in a comparison is converted to the number that cells contain", async () => {
   const { runtime, state, workbook, sheet, hiddenRows } = await openFiltered("", []);
   installDateComparisons(runtime, { current: state });
   const showFrom = (val: string) =>

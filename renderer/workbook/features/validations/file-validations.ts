@@ -1,5 +1,4 @@
 /** Converts data validations of the file to the grid's records. */
-
 import {
   DataValidationErrorStyle,
   DataValidationOperator,

@@ -63,7 +63,7 @@ function areasOf(cells: WholeCells): IRange[] {
 }
 
 /** An area whose rows were only sorted. Each row kept all its cells in this area. */
-export interface SortedArea extends IUnitRange {
+interface SortedArea extends IUnitRange {
   readonly isSorted: true;
 }
 

@@ -6,7 +6,7 @@ import { installFormulaEngine } from "./install.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("the result of a function that the engine lacks stays until something changes that it was made from", async () => {
+test("the stored result of an unsupported function remains until its sources change", async () => {
   const rows = `
     <row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><f>A1+A1</f><v>2</v></c></row>
     <row r="2"><c r="A2"><f>NOSUCH(C1)</f><v>77</v></c><c r="B2"><f>A2*2+B1</f><v>156</v></c></row>
@@ -72,7 +72,7 @@ test("formulas that look for sheets by name follow sheets that come, go and chan
   runtime.univer.dispose();
 });
 
-test("a result without characters is a text for all that read it, whenever they are computed", async () => {
+test("an empty text as a result counts as a text for other formulas, whenever they are computed", async () => {
   const formulas = [
     "=5",
     '=""',

@@ -27,7 +27,7 @@ async function grid(after = "") {
 
 const CIRCLE = "#CYCLE!";
 
-test("what reads its own result is an error however often something changes, and nothing else is", async () => {
+test("only circular formulas have an error, after any number of changes", async () => {
   const { sheet, shownIn, end } = await grid();
   const expected: Record<string, [formula: string, value: unknown]> = {
     A4: ["=SUM(A1:A4)", CIRCLE],
@@ -60,7 +60,7 @@ test("what reads its own result is an error however often something changes, and
   end();
 });
 
-test("a workbook that iterates computes what reads its own results as often as it says", async () => {
+test("with iterative calculation, circular formulas are computed as often as the workbook says", async () => {
   const { sheet, shownIn, end } = await grid('<calcPr iterate="1" iterateCount="3"/>');
   sheet.getRange("A1").setValue(1);
   sheet.getRange("A2").setValue({ f: "=A1+A2" });
@@ -70,7 +70,7 @@ test("a workbook that iterates computes what reads its own results as often as i
   end();
 });
 
-test("interest on what a debt grows to by it comes out at once, year after year", async () => {
+test("circular formulas for interest have their final results immediately, for each year", async () => {
   const { sheet, shownIn, end } = await grid('<calcPr iterate="1"/>');
   const years = ["B", "C", "D", "E", "F"];
   sheet.getRange("A1:A3").setValues([[0.1], [0], [1000]]);

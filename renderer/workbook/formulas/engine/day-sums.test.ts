@@ -3,7 +3,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { installFormulaEngine } from "./install.ts";
 
-test("days look like days, also with a number added, and between two days lies a number", async () => {
+test("a date plus a number is shown as a date, and the difference of two dates as a number", async () => {
   const rows = '<row r="1"><c r="A1"><v>45000</v></c></row><row r="2"><c r="A2"><v>44990</v></c></row>';
   const { runtime, sheet } = await openInGrid(smallWorkbook([{ rows }]), undefined, installFormulaEngine);
   sheet.getRange("A1:A2").setNumberFormat("yyyy/m/d");

@@ -3,7 +3,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { installFormulaEngine } from "./install.ts";
 
-test("rows that go out of sight and come back change totals of what is in sight, and leave all else as it is", async () => {
+test("hiding and showing rows changes totals of visible cells, and no other formulas", async () => {
   // The file has a wrong result for B1, so a calculation of B1 would change it.
   const rows = `
     <row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A2+A3</f><v>99</v></c><c r="C1"><f>SUBTOTAL(109,A1:A3)</f><v>6</v></c></row>

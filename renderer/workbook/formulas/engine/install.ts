@@ -1,5 +1,4 @@
 /** Installs all changes to the grid's formula engine. */
-
 import { patchEngine } from "../../../../xlsx-runtime/functions/index.ts";
 import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";

@@ -28,7 +28,7 @@ const rowXml = (_: unknown, at: number) => {
   return `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${formulas.join("")}${fixed}</row>`;
 };
 
-test("results are right whatever changes while the engine computes", async () => {
+test("results are correct, whatever changes during a calculation", async () => {
   const bytes = smallWorkbook([{ rows: Array.from({ length: ROWS }, rowXml).join("") }]);
   const { runtime, sheet } = await openInGrid(bytes, undefined, installFormulaEngine);
   runtime.api.getFormula().executeCalculation();
@@ -60,7 +60,7 @@ test("results are right whatever changes while the engine computes", async () =>
   runtime.univer.dispose();
 });
 
-test("a cell that moves just after its change was told is computed where it has come to", async () => {
+test("a cell that moves right after its change is computed in its new place", async () => {
   const rows = Array.from(
     { length: ROWS },
     (_, at) => `<row r="${at + 1}">${cell(`B${at + 1}`, `A${at + 1}*2`)}</row>`,
@@ -85,7 +85,7 @@ test("a cell that moves just after its change was told is computed where it has 
   runtime.univer.dispose();
 });
 
-test("the engine is given formulas as they are now, and the same record while none changes", async () => {
+test("the engine gets the present formulas, and the same object as long as none changes", async () => {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="shared" si="0" ref="B1:B3">A1*2</f><v>2</v></c></row>
     <row r="2"><c r="A2"><v>2</v></c><c r="B2"><f t="shared" si="0"/><v>4</v></c></row>
     <row r="3"><c r="A3"><v>3</v></c><c r="B3"><f t="shared" si="0"/><v>6</v></c></row>`;

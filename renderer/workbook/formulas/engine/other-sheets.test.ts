@@ -41,7 +41,7 @@ test("sums through several sheets follow their cells, rows and names", async () 
   runtime.univer.dispose();
 });
 
-test("sums through several sheets keep to the sheets that lie between, also in the file", async () => {
+test("sums through several sheets always include the sheets between their ends, also in the file", async () => {
   const branch = (name: string, value: number) => ({ name, rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` });
   const total = { name: "合并", rows: '<row r="1"><c r="A1"><f>SUM(上海:重庆!A1)</f><v>111</v></c></row>' };
   const bytes = smallWorkbook([

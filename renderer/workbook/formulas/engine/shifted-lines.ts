@@ -39,7 +39,7 @@ function changedPlaces(shift: Splice): IUnitRange["range"][] {
   });
 }
 
-export interface ShiftedLines {
+interface ShiftedLines {
   /** The changed areas, in their present places. */
   readonly changed: readonly IUnitRange[];
   /** The insertions and removals by sheet. */

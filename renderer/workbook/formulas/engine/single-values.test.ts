@@ -5,7 +5,7 @@ import { openComputed } from "../../saving/testing/edit-and-compare.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a formula of the file that comes to several values stands for one: of cells that in its row, else the first", async () => {
+test("a formula of the file with several results shows only one: that of its row, or else the first", async () => {
   const formulas = {
     E3: ["B1:B5*2", 6],
     E4: ["TREND(B1:B5)", 1],

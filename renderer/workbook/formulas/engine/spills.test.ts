@@ -42,7 +42,7 @@ test("formulas that read the first cell of one spilled result and the rest of an
   runtime.univer.dispose();
 });
 
-test("nothing is left of a result that finds its way blocked, however formulas read it", async () => {
+test("a blocked array formula has no results, also for formulas that read them", async () => {
   const { sheet, runtime, calculation } = await openComputed(smallWorkbook([{}]));
   sheet.getRange("A1:B4").setValues([
     ["a", 1],

@@ -7,7 +7,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const [PLAIN, TIME, DAY, SHARE, MONEY, GROUPED] = ["General", "h:mm", "yyyy/m/d", "0%", "¥#,##0.00", "#,##0"];
 
-test("a formula takes over the format of what it reads, as long as its result is of that kind", () => {
+test("a formula takes over the format of its source as long as its result is of the same kind", () => {
   const formulas: readonly (readonly [formula: string, formats: readonly string[], taken: string | undefined])[] = [
     ["=@-@", [TIME, TIME], TIME],
     ["=@+0.25", [TIME], TIME],
@@ -41,7 +41,7 @@ test("a formula takes over the format of what it reads, as long as its result is
     expect(takenFormat(formula, formats), `${formula} ${formats}`).toBe(taken);
 });
 
-test("a time that a formula gives is shown as one, and hours that it counts as a number", async () => {
+test("a formula's time is shown as a time, and a number of hours as a number", async () => {
   const { workbook } = await openComputed(smallWorkbook([{ rows: "" }]));
   const sheet = workbook.getActiveSheet();
   const formulas = { A1: "=TIME(8,30,0)", A2: "=TIME(8,30,0)*24", A3: "=DATE(2026,3,5)+TIME(8,30,0)" };

@@ -70,7 +70,7 @@ export function takenFormat(formula: string, formats: readonly string[]): string
 const MAX_ROWS = 100;
 
 /** Formats that are about to be written, by cell. */
-export type FormatsToCome = ReadonlyMap<number, string>;
+type FormatsToCome = ReadonlyMap<number, string>;
 
 function formatOfArea(
   sheet: Worksheet,

@@ -35,7 +35,7 @@ test("a cell of a shared formula has the formula for its own place", async () =>
   expect(createFormulaIndex({ ...read, truncated: true }, formulaIdentity(workbook, SHEET))).toBeUndefined();
 });
 
-test("an edit decides over the file, and a moved sheet proves nothing", async () => {
+test("an edited cell has priority over the file, and for a moved sheet nothing is known", async () => {
   const { workbook } = await streamedWorkbook();
   const { editJournal: journal } = workbook;
   const prover = createFormulaProver(workbook, SHEET);
@@ -53,7 +53,7 @@ test("an edit decides over the file, and a moved sheet proves nothing", async ()
   expect(() => prover(0, 1)).toThrow("Workbook formula source changed");
 });
 
-test("what other sheets give to a formula is found through names", () => {
+test("references to other sheets are also found in names", () => {
   const sheets = [
     { id: "a", name: "One" },
     { id: "b", name: "Q's" },

@@ -7,15 +7,15 @@ import { type Disposer, type GridRuntime, inReverse, refuseCommand, wrapMethod }
 /**
  * The delay with which the panel applies changes of its fields. A search that starts earlier is interrupted by that.
  */
-const LOOK_MS = 200;
+const FIELD_DELAY_MS = 200;
 
 /**
  * Stands for the matches while they aren't known yet. The panel only checks whether there are any, and then enables its
  * button.
  */
-const SOME = [{}];
+const UNKNOWN_MATCHES = [{}];
 
-const AGREED = { confirm: async () => true };
+const CONFIRMED = { confirm: async () => true };
 
 /** Allows replacing all matches before the text was searched for. The search is then done first. */
 export function replaceUnsearched({ univer }: GridRuntime): Disposer {
@@ -33,14 +33,14 @@ export function replaceUnsearched({ univer }: GridRuntime): Disposer {
   });
   const canReplace$ = combineLatest([found$, service.state$]).pipe(
     map(([found, { inputtingFindString, findCompleted }]) =>
-      found.length === 0 && inputtingFindString && !findCompleted ? SOME : found,
+      found.length === 0 && inputtingFindString && !findCompleted ? UNKNOWN_MATCHES : found,
     ),
   );
   Object.assign(service, { replaceables$: canReplace$ });
 
   async function search(): Promise<boolean> {
-    for (let rest = LOOK_MS; rest > 0; rest = changedAt + LOOK_MS - performance.now())
-      await pause(Math.min(rest, LOOK_MS));
+    for (let rest = FIELD_DELAY_MS; rest > 0; rest = changedAt + FIELD_DELAY_MS - performance.now())
+      await pause(Math.min(rest, FIELD_DELAY_MS));
     service.changeFindString(wanted);
     service.find();
     // Nothing is replaced if the panel was closed meanwhile.
@@ -59,7 +59,7 @@ export function replaceUnsearched({ univer }: GridRuntime): Disposer {
     () => listener.dispose(),
     // The grid would ask for confirmation, which isn't needed, since everything can be undone in one step.
     wrapMethod(ReplaceAllMatchesCommand, "handler", (replace) => (accessor, params) => {
-      const get = (...asked: [never]) => (asked[0] === IConfirmService ? AGREED : accessor.get(...asked));
+      const get = (...asked: [never]) => (asked[0] === IConfirmService ? CONFIRMED : accessor.get(...asked));
       return replace({ get } as IAccessor, params);
     }),
   ]);

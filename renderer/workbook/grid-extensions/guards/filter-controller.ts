@@ -8,7 +8,7 @@ export interface FilterChanges {
   undos: IMutationInfo[];
 }
 
-export interface FilterController {
+interface FilterController {
   _handleMoveRowsCommand(move: IMoveRowsCommandParams, unitId: string, subUnitId: string): FilterChanges;
   handleMoveColsCommand(move: IMoveColsCommandParams, unitId: string, subUnitId: string): FilterChanges;
   handleInsertColCommand(columns: IRange, unitId: string, subUnitId: string): FilterChanges;

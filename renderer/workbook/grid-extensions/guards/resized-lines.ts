@@ -10,6 +10,10 @@ import { HeaderResizeRenderController, type SheetSkeletonManagerService } from "
 
 type Point = Pick<IPointerEvent, "offsetX" | "offsetY">;
 
+/** The grid's number for the row headings. The column headings have 1. */
+const ROWS = 0;
+type HeadingType = typeof ROWS | 1;
+
 interface Resizer {
   _context: IRenderContext<Workbook>;
   readonly _sheetSkeletonManagerService: SheetSkeletonManagerService;
@@ -21,8 +25,8 @@ interface Resizer {
   _currentColumn: number;
   _startOffsetX: number;
   _startOffsetY: number;
-  _initialHover(type: 0 | 1): void;
-  _initialHoverResize(type: 0 | 1): void;
+  _initialHover(type: HeadingType): void;
+  _initialHoverResize(type: HeadingType): void;
 }
 
 /** Half the width of the line that is drawn while people drag a border. */
@@ -31,47 +35,47 @@ const HALF_LINE = 2;
 /** The distance from a border at which it can be dragged, in pixels of the screen. */
 const REACH = 6;
 
-const endOf = (skeleton: SpreadsheetSkeleton, type: 0 | 1, line: number): number =>
-  type === 0 ? skeleton.getOffsetByRow(line) : skeleton.getOffsetByColumn(line);
+const endOf = (skeleton: SpreadsheetSkeleton, type: HeadingType, line: number): number =>
+  type === ROWS ? skeleton.getOffsetByRow(line) : skeleton.getOffsetByColumn(line);
 
 /** The last frozen row or column, its end, and how far the rows or columns behind it are scrolled. */
-function freezeOf({ _context, _sheetSkeletonManagerService }: Resizer, type: 0 | 1) {
+function freezeOf({ _context, _sheetSkeletonManagerService }: Resizer, type: HeadingType) {
   const skeleton = _sheetSkeletonManagerService.getCurrentParam()?.skeleton;
   const main = _context.scene.getViewport(SHEET_VIEWPORT_KEY.VIEW_MAIN);
   const { startRow, startColumn, xSplit, ySplit } = _context.unit.getActiveSheet().getFreeze();
-  const [first, split] = type === 0 ? [startRow, ySplit] : [startColumn, xSplit];
+  const [first, split] = type === ROWS ? [startRow, ySplit] : [startColumn, xSplit];
   if (!skeleton || !main || split <= 0) return undefined;
-  const scrolled = type === 0 ? main.viewportScrollY : main.viewportScrollX;
+  const scrolled = type === ROWS ? main.viewportScrollY : main.viewportScrollX;
   return { last: first - 1, end: endOf(skeleton, type, first - 1), scrolled };
 }
 
 /**
  * Right behind the frozen rows or columns, people drag the border of the last one, whatever is scrolled to that place.
  */
-function hoverOver(resizer: Resizer, type: 0 | 1, hover: (at: Point) => void, { offsetX, offsetY }: Point): void {
+function hoverOver(resizer: Resizer, type: HeadingType, hover: (at: Point) => void, { offsetX, offsetY }: Point): void {
   const freeze = freezeOf(resizer, type);
   const { scaleX, scaleY } = resizer._context.scene.getAncestorScale();
-  const [at, scale] = type === 0 ? [offsetY, scaleY] : [offsetX, scaleX];
+  const [at, scale] = type === ROWS ? [offsetY, scaleY] : [offsetX, scaleX];
   const behind = freeze ? at - freeze.end * scale : -1;
   if (!freeze || behind < 0 || behind > REACH) {
     hover({ offsetX, offsetY });
     return;
   }
   const before = freeze.end * scale - 1;
-  hover(type === 0 ? { offsetX, offsetY: before } : { offsetX: before, offsetY });
+  hover(type === ROWS ? { offsetX, offsetY: before } : { offsetX: before, offsetY });
   // The handle is drawn in the scrolled part of the sheet, so its position has to include the scrolling.
-  const handle = type === 0 ? resizer._rowResizeRect : resizer._columnResizeRect;
-  if (type === 0) handle?.transformByState({ top: handle.top + freeze.scrolled });
+  const handle = type === ROWS ? resizer._rowResizeRect : resizer._columnResizeRect;
+  if (type === ROWS) handle?.transformByState({ top: handle.top + freeze.scrolled });
   else handle?.transformByState({ left: handle.left + freeze.scrolled });
 }
 
 /**
  * Corrects the helper line when the border of a frozen row or column is dragged into the scrolled part of the sheet.
  */
-function showBehindFreeze(resizer: Resizer, type: 0 | 1): void {
+function showBehindFreeze(resizer: Resizer, type: HeadingType): void {
   const freeze = freezeOf(resizer, type);
   const line = resizer._resizeHelperShape;
-  if (!freeze || !line || resizer[type === 0 ? "_currentRow" : "_currentColumn"] > freeze.last) return;
+  if (!freeze || !line || resizer[type === ROWS ? "_currentRow" : "_currentColumn"] > freeze.last) return;
   const { transformByState: place } = line;
   const seen = (at: number) => (at > freeze.end ? at + freeze.scrolled : at);
   line.transformByState = ({ left, top, ...state }) =>
@@ -109,7 +113,7 @@ export function patchResizedLines(): void {
     this._context = _context;
   };
   resizer._initialHoverResize = function measureFromPress(this: Resizer, type) {
-    const handle = type === 0 ? this._rowResizeRect : this._columnResizeRect;
+    const handle = type === ROWS ? this._rowResizeRect : this._columnResizeRect;
     listen.call(this, type);
     handle?.onPointerDown$.subscribeEvent(() => {
       const { scaleX, scaleY } = this._context.scene.getAncestorScale();

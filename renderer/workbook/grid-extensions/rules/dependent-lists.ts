@@ -29,7 +29,7 @@ interface Cell {
 }
 
 /** Whether the source of a list differs from cell to cell. A source such as "=Items!A:A" is the same in all rows. */
-export function dependsOnCell({ type, formula1, ranges }: IDataValidationRule): boolean {
+function dependsOnCell({ type, formula1, ranges }: IDataValidationRule): boolean {
   const areas: readonly IRange[] = ranges;
   const [first] = areas;
   if (type !== DataValidationType.LIST || !formula1?.startsWith("=") || !first) return false;

@@ -11,14 +11,14 @@ const insert: StructuralOp = { kind: "insert-rows", index: 2, count: 3 };
 const remove: StructuralOp = { kind: "remove-rows", index: 0, count: 1 };
 const move: StructuralOp = { kind: "move-rows", index: 5, count: 2, before: 1 };
 
-test("rows go from the file to the grid and back, but not those that were removed or put in", () => {
+test("rows are converted between the file and the grid, except for removed and inserted ones", () => {
   const ops = [insert, remove];
   expect([0, 1, 2, 9].map((row) => toCurrentIndex(ops, "row", row))).toEqual([undefined, 0, 4, 11]);
   expect([0, 1, 3, 4, 11].map((row) => toFileIndex(ops, "row", row))).toEqual([1, undefined, undefined, 2, 9]);
   expect(toFileIndex(ops, "column", 4)).toBe(4);
 });
 
-test("what was read of removed rows is dropped, and a range that moved rows tore apart comes in pieces", () => {
+test("cells of removed rows are left out, and a range that was divided by moved rows has several parts", () => {
   const cell = (row: number) => ({ row, column: 1, value: row });
   const screen = { cells: [cell(0), cell(2)], rows: [], hyperlinks: [], merges: [] };
   expect(mapScreenToCurrent([remove], screen).cells).toEqual([{ row: 1, column: 1, value: 2 }]);

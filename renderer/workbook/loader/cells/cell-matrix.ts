@@ -1,5 +1,4 @@
 /** Converts the file's cells to those of the grid, for a window: an area that is loaded at once. */
-
 import { CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
 import {
   areaContains,

@@ -8,7 +8,7 @@ import { rowsToAutoFit } from "./wrapping.ts";
 
 const area = (address: string) => parseArea(address)!;
 
-test("a format covers what lies under it, but says nothing of lines that it lacks", () => {
+test("a format replaces the one below it, except for borders that it doesn't have", () => {
   expect(toGridStyle({ ...PLAIN_STYLE, italic: true, textRotation: 120, indent: 2 })).toEqual({
     bl: BooleanNumber.FALSE,
     it: BooleanNumber.TRUE,

@@ -9,7 +9,7 @@ const area = (sheet: string, width: number, labels: readonly string[]): Labelled
 const JANUARY = area("Jan", 3, ["Tea", "", "Milk"]);
 const MAY = area("May", 2, ["Milk", "Rice"]);
 
-test("each label gets the terms of the areas that hold it, for the columns that they have", () => {
+test("the sources of each label refer to the areas that contain it", () => {
   expect(buildConsolidateByLabels("sum", [JANUARY, MAY], { row: 2, column: 1 })).toEqual([
     ["Tea", "=SUMIF(Jan!A,$B3,Jan!B)", "=SUMIF(Jan!A,$B3,Jan!C)"],
     ["Milk", "=SUMIF(Jan!A,$B4,Jan!B)+SUMIF(May!A,$B4,May!B)", "=SUMIF(Jan!A,$B4,Jan!C)"],
@@ -20,7 +20,7 @@ test("each label gets the terms of the areas that hold it, for the columns that 
   );
 });
 
-test("what can't be told by labels is refused", () => {
+test("data that can't be consolidated by labels are refused", () => {
   expect(() => buildConsolidateByLabels("max", [JANUARY], { row: 0, column: 0 })).toThrow();
   expect(() => buildConsolidateByLabels("sum", [area("X", 1, ["a"])], { row: 0, column: 0 })).toThrow();
   expect(() => buildConsolidateByLabels("sum", [area("X", 2, ["", ""])], { row: 0, column: 0 })).toThrow();

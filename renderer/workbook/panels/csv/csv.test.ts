@@ -32,7 +32,7 @@ describe("rows", () => {
     expect(parseCsv(text)).toEqual(rows);
   });
 
-  test("the most frequent candidate outside quotes wins, and the first of equals", () => {
+  test("the delimiter is the most frequent candidate outside quotes, or the first one of several", () => {
     expect(sniffCsvDelimiter("a;b;c,d")).toBe(";");
     expect(sniffCsvDelimiter("a;b,c")).toBe(",");
     expect(sniffCsvDelimiter("alone")).toBe(",");

@@ -29,7 +29,7 @@ test.each<[string, readonly number[], number, Partial<FillOptions>, readonly num
   expect(seriesValues(leading, count, { ...LINEAR, ...options })).toEqual(values);
 });
 
-test("a trend rewrites the cells that it is fitted to", () => {
+test("a trend also replaces the cells from which it is computed", () => {
   const values = seriesValues([1, 2, 4], 4, { ...LINEAR, trend: true });
   expect(values.map((value) => value.toFixed(3))).toEqual(["0.833", "2.333", "3.833", "5.333"]);
 });
@@ -80,7 +80,7 @@ test.each<[string, Partial<FillOptions>]>([
   ["with a step of zero", { step: 0 }],
   ["with a step too small for its numbers", { step: 1e-20 }],
   ["of dates that don't move on", { type: "date", dateUnit: "month", step: 0 }],
-])("from one cell, a series %s never gets to its stop and fills nothing", (_, options) => {
+])("from one cell, a series %s never reaches its end, and fills nothing", (_, options) => {
   expect(fillSeriesBlocks([[5]], { ...LINEAR, stop: 9, ...options }, 1_000_000)).toEqual([]);
   const selected = [[5], [null], [null]];
   const filled = fillSeriesBlocks(selected, { ...LINEAR, stop: 9, ...options });

@@ -10,7 +10,7 @@ const BOOK = smallWorkbook([
   },
 ]);
 
-test("the input that gives the wanted result is one edit, and its search none", async () => {
+test("goal seek is a single edit, and its search none", async () => {
   const { runtime, workbook, sheet, surface, pending } = await openForAgents(BOOK);
   const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
   const range = sheet.getRange("A1");

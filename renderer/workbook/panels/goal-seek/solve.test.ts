@@ -15,7 +15,7 @@ test.each([
   expect(found?.value).toBeCloseTo(compute(found?.x ?? 0), 6);
 });
 
-test("no answer where there is none", async () => {
+test("there is no result if there is no solution", async () => {
   expect(await solveFor(-4, 3, async (x) => x * x)).toBeUndefined();
   expect(await solveFor(1, 3, async () => Number.NaN)).toBeUndefined();
   expect(await solveFor(1000, 3, async (x) => (x > 5 ? 2000 : 1))).toBeUndefined();

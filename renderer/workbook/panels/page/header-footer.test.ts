@@ -20,7 +20,7 @@ test("a section is printed as it begins", () => {
   });
 });
 
-test("who changes one section leaves the others as they are, and all their looks", () => {
+test("changing one section doesn't change the others or their formats", () => {
   const before = '&L&8&K808080机密&"Arial"!&C&"微软雅黑,Bold"&14净值&R&G';
   const changed = { left: "机密!", center: "2026 净值" };
   expect(writeHeaderFooterText(changed, before)).toBe('&L&8&K808080机密&"Arial"!&C&"微软雅黑,Bold"&14 2026 净值');
@@ -30,7 +30,7 @@ test("who changes one section leaves the others as they are, and all their looks
   });
 });
 
-test("what was changed goes before the file's, and what can't be shown is left alone", () => {
+test("changes have priority over the file, and unsupported settings are kept", () => {
   const file = { oddHeader: "&CFile", oddFooter: "&LFoot" };
   expect(headerFooterState({ header: null }, file)).toMatchObject({ header: null, footer: { left: "Foot" } });
   expect(headerFooterState({}, { oddHeader: `&L${"x".repeat(256)}` })).toMatchObject({

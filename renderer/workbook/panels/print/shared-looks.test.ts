@@ -3,7 +3,7 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
 import { withSharedLooks } from "./shared-looks.ts";
 
-test("cells that look the same share their styles, which no name of a font can end", () => {
+test("cells with the same format share their style, and the name of a font is escaped in it", () => {
   const cell = (fontFamily: string) => createElement("td", { style: { fontFamily } }, "<td style>");
   const drawn = renderToStaticMarkup(
     createElement("html", {}, createElement("head"), cell('"A&B"'), cell('"A&B"'), cell('"</style>"')),

@@ -91,7 +91,7 @@ export interface PrintedArea {
   readonly roomBeside: number;
 }
 
-export interface SheetPages {
+interface SheetPages {
   readonly paper: Paper;
   readonly scale: number;
   /** The height of a page between its margins, in the sheet's pixels. */

@@ -30,7 +30,7 @@ const BOOK = smallWorkbook([
   },
 ]);
 
-test("each group gets a total, which the next ones take the place of", async () => {
+test("each group gets a total, which is replaced by later ones", async () => {
   const { runtime, workbook, sheet, surface, save, pending } = await openForAgents(BOOK, undefined, withRowsInPieces);
   const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
   const range = sheet.getRange("A1:B4");
@@ -171,7 +171,7 @@ test("totals look like the figures that they add, and have room", async () => {
   expect([sheet.getRange("A5").getValue(), ...widths()]).toEqual([null, 40, 40]);
 });
 
-test("of a list whose cells are not all at hand, none is read", async () => {
+test("a list isn't read if some of its cells aren't loaded", async () => {
   const { context, target, told } = await openLargeList(120_000);
   expect(await readSubtotalList(target, context)).toBeUndefined();
   expect(told).toEqual([expect.stringContaining("A1:B120000")]);

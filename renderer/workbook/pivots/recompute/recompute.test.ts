@@ -85,7 +85,7 @@ test("the compact form keeps its captions and takes in new members", () => {
   expect(recomputePivot(COMPACT, source(HEADERS, ...ROWS))).toEqual({ definition: COMPACT, grown: false });
 });
 
-test("lines that come back to an empty table don't look like the total that was left", () => {
+test("rows that return to an empty pivot table don't have the format of the remaining total", () => {
   const [empty, full] = [source(HEADERS), source(HEADERS, ...ROWS)];
   const emptied = recomputePivot(COMPACT, empty).definition;
   expect(emptied.rowLines).toEqual([line("grand", null, null)]);
@@ -127,7 +127,7 @@ test("a new member finds its place where the file sorts its field by name", () =
   expect(sorted("descending")).toEqual(["West", "North", "East"]);
 });
 
-test("values that stand apart in the rows have heads without figures", () => {
+test("headings of separate values in the rows have no numbers", () => {
   const [units] = COMPACT.dataFields;
   const most = { name: "Most", field: 2, subtotal: "max" };
   const undrawn = { ...COMPACT, dataFields: [units!, most], rowFields: [-2, 0], rowLines: [], colLines: [] };
@@ -154,7 +154,7 @@ test("members stay in their order when a group that lacks some of them is left o
   expect(applySlicerSelection(sliced, rows, 0, null)).toEqual(definition);
 });
 
-test("a report filter of which the file names no members offers them as their cells show them, in order", () => {
+test("a report filter without members in the file offers them in order, as the cells show them", () => {
   const shown = [
     [46_419, "2027/2/1"],
     [46_388, "2027/1/1"],
@@ -182,7 +182,7 @@ test("a report filter of which the file names no members offers them as their ce
   expect(pivotBody(sliced, [headers, ...filled])).toEqual([[2], [2]]);
 });
 
-test("what can't be worked out is refused, and says why", () => {
+test("a pivot table that can't be computed is refused with a reason", () => {
   const rows = source(HEADERS, ...ROWS);
   const cases = [
     [() => recomputePivot(COMPACT, source(["Region"])), "narrower"],
@@ -196,7 +196,7 @@ test("what can't be worked out is refused, and says why", () => {
   expect([recomputeAggregate("product", ["x"]), recomputeAggregate("sum", [true, " 2 "])]).toEqual([null, 2]);
 });
 
-test("who has renamed a heading hears which one is missed", () => {
+test("after a heading was renamed, the error names the missing one", () => {
   const renamed = source(["Region", "Number", "Note", "When"], ["West", 3, "", 45_296]);
   let told = "";
   try {

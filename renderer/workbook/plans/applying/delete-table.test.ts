@@ -59,7 +59,7 @@ test("a new table has arrows to filter it by, and leaves no trace with an undo",
   expect(await inFile()).not.toContain("<autoFilter");
 });
 
-test("a copied sheet has no table that its source has lost, and neither has a copy of the copy", async () => {
+test("a copied sheet, or its copy, has no table that was removed from the source before", async () => {
   const book = await withTable();
   await book.change({ op: "delete_table", sheetId, tableName: "Sales" }, { op: "delete_sheet", sheetId: other });
   const { runtime, workbook } = book;

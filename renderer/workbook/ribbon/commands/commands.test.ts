@@ -76,7 +76,7 @@ test.each([
   ["insert-rows", ["Name", undefined, "Ann", "Bob", undefined, "Cem", "bob"]],
   ["delete-columns", ["Team"]],
   ["insert-columns", [undefined, "Name", "Team", undefined, "Sum"]],
-])("%s is about each of the marked ones, in one step", async (command, expected) => {
+])("%s applies to all selected ones, in one undo step", async (command, expected) => {
   const isRows = command.endsWith("rows");
   const marked = isRows ? ["A4:C4", "A2:C2"] : ["C1:C5", "A1:A5"];
   const selections = marked.map((address) => {
@@ -205,7 +205,7 @@ test.each([
   dispose();
 });
 
-test("what stands beside a filtered list, and is none of its columns, stays where it is", async () => {
+test("cells beside a filtered list that don't belong to it aren't moved", async () => {
   sheet().getRange("D3").setValue("note");
   sheet().getRange("A1:C5").createFilter();
   await run("C3", "sort-desc");
@@ -218,7 +218,7 @@ test("what stands beside a filtered list, and is none of its columns, stays wher
   expect(values("C3:D3")).toEqual([[7, "note"]]);
 });
 
-test("codes are sorted as functions that look them up want them", async () => {
+test("codes are sorted in the order that lookup functions expect", async () => {
   const codes = ["P12", "P3", "P1", "P10", "P2"];
   sheet()
     .getRange("E1:E5")
@@ -292,7 +292,7 @@ test.each([
   expect(hasBalancedParentheses(formula)).toBe(isBalanced);
 });
 
-test("the parts of texts mean what they would if typed, and the cells around them stay", async () => {
+test("the parts of split texts are read like typed ones, and the cells around aren't changed", async () => {
   sheet()
     .getRange("A10:D12")
     .setValues([

@@ -74,7 +74,7 @@ test.each<Partial<typeof AT_GRID>>([{ busy: true }, { modalOpen: true }, { cellE
   },
 );
 
-test("a screen on, what is typed has been entered", () => {
+test("Page Down also works while people are typing in a cell", () => {
   expect(resolveGridShortcut(press("PageDown"), { ...AT_GRID, cellEditing: true, isMac: false })).toBe("page-row:1");
 });
 

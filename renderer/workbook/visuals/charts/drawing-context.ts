@@ -1,5 +1,4 @@
 /** The context that all parts of a chart's drawing share. */
-
 import { fmtDataLabel } from "../../../../ooxml/charts/portable.ts";
 import { isSameJson } from "../../../../shared/index.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";

@@ -1,7 +1,7 @@
 import { areaAround, type CellArea, type CellScalar } from "../../../../shared/workbook/index.ts";
 import type { ChartBlock, MarkedLines } from "../../drawings/index.ts";
 
-export type ReadValues = (area: CellArea) => Promise<readonly (readonly (CellScalar | undefined)[])[]>;
+type ReadValues = (area: CellArea) => Promise<readonly (readonly (CellScalar | undefined)[])[]>;
 
 /** Reads several areas as one block of cells. The cells between the areas, which may be many, aren't read. */
 export async function readBlock(

@@ -88,6 +88,6 @@ test("one range stands for series that two cells name", () => {
   expect(wholeRange(view, [series("销售 差旅", "A2:B2", "C2:E2", "C1:E1")])).toBe(reference("A1:E2"));
 });
 
-test.each(["A1:B", "A1:B3,C2:D4", "D1:D4"])("%s is no range for a chart", async (range) => {
+test.each(["A1:B", "A1:B3,C2:D4", "D1:D4"])("%s isn't a valid range for a chart", async (range) => {
   await expect(seriesInRange(view, CHART, range, [])).rejects.toThrow();
 });

@@ -40,7 +40,7 @@ test.each([
   expect(() => equationToMathml(src)).toThrow(message);
 });
 
-test("what was typed can't become markup", () => {
+test("typed text is escaped", () => {
   expect(equationToMathml("\\text{<img src=x>}")).toContain("&lt;img");
   expect(equationToMathml("<b>")).not.toContain("<b>");
 });

@@ -7,7 +7,7 @@ import { anchorOfBox, boxOfAnchor, boxOfVisual } from "./placement.ts";
 const LINES = { rows: [20, 20, 50, 70, 100], columns: [60, 100, 100, 180, 240] };
 const EMU = 9525;
 
-test("a box becomes an anchor and the same box again", () => {
+test("a box is converted to an anchor and back without changes", () => {
   const box = { left: 65, top: 25, width: 100, height: 60 };
   const anchor = anchorOfBox(LINES, box);
   expect(anchor).toEqual({
@@ -23,7 +23,7 @@ test("a box becomes an anchor and the same box again", () => {
   expect(boxOfAnchor(LINES, anchor)).toEqual(box);
 });
 
-test("one with a size of its own keeps that where columns are hidden", () => {
+test("an object with its own size keeps it if columns are hidden", () => {
   const anchor = anchorOfBox(LINES, { left: 65, top: 25, width: 100, height: 60 });
   const collapsed = { ...LINES, columns: [60, 60, 60, 60, 120] };
   expect(boxOfVisual(collapsed, { anchor }).width).toBe(0);

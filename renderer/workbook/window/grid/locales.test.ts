@@ -10,7 +10,7 @@ const ASKED = /(?:\bt\(|title: |label: |placeholder: )"([a-zA-Z-]+(?:\.[\w-]+)+)
 /** Menus and borders that this program doesn't offer. */
 const NEVER_SHOWN = /^specialPaste\.|^sheets-ui\.borderLine\.|^ui\.ribbon\.menu$/;
 
-test("the framework finds a text for each that it asks for", () => {
+test("all texts that the grid requests exist", () => {
   const textOf = (key: string) =>
     key.split(".").reduce<unknown>((all, part) => (isRecord(all) ? all[part] : undefined), locales[LocaleType.ZH_CN]);
   const asked = PACKAGES.flatMap((name) => {

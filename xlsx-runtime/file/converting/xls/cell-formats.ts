@@ -1,5 +1,4 @@
 /** Reads the formats of cells. Cells refer to them by their indexes. */
-
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { BorderSide, CellAlignment, CellBorder, CellFill, CellFont, CellStyle } from "../../../book/index.ts";
 import type { Colors } from "./colors.ts";

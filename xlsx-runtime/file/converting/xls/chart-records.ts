@@ -1,5 +1,4 @@
 /** Reads charts, as far as the newer format supports them. */
-
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
 import { compact, unlessBroken } from "../../../../shared/index.ts";
 import type { ChartSeries } from "../../../book/index.ts";

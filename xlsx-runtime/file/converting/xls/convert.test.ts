@@ -71,7 +71,7 @@ it("keeps how cells, rows and columns look", async () => {
   });
 });
 
-it("keeps what a sheet asks of its cells, and how it is printed", async () => {
+it("keeps the rules of a sheet, and its page setup", async () => {
   // A function of the cell to the left. Rules store references as distances.
   const lengthOfLeft = [[1, 0x2c], 0, 0xc0ff, [1, 0x41], 32, [1, 0x1e], 8, [1, 0x0a]] as const;
   const answers = '是\0"否"';
@@ -279,7 +279,7 @@ it("keeps charts, with copies of the values that they show", async () => {
   expect(chart).toMatch(/<lineChart>.*<axId val="50040"\/><\/lineChart>.*<crosses val="max"\/>/);
 });
 
-it("loses no more than a record that is broken, and shows links, results and arrays", async () => {
+it("only loses invalid records, and shows links, results and arrays", async () => {
   const sum = [[1, 0x25] as const, 0, 1, 0xc000, 0xc000, [1, 0x22] as const, [1, 1] as const, 4];
   const formula = (row: number, tokens: readonly Piece[], size: number) =>
     record(0x06, row, 1, 15, [8, 42], 0, [4, 0], size, ...tokens);
@@ -507,7 +507,7 @@ it("keeps colour scales, data bars and icons", async () => {
     expect(sheetXml).toContain(markup);
 });
 
-it("renames what is a cell in a wider sheet", async () => {
+it("renames names that are cell addresses in larger sheets", async () => {
   const formula = [record(0x06, 0, 0, 15, [8, 7], 0, [4, 0], 5, [1, 0x23], [4, 1])];
   const name = record(0x18, 0, [1, 0], [1, 7], 3, 0, 0, [4, 0], "TAX2010", [1, 0x1e], 7);
   const { book, cells } = await opened(oldWorkbook([{ name: "a", records: formula }], [name]));

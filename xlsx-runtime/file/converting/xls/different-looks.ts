@@ -1,5 +1,4 @@
 /** Reads the differential formats of conditional formats. */
-
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { CellFill, CellFont, CellStyle } from "../../../book/index.ts";
 import { fillOf, sideOf } from "./cell-formats.ts";

@@ -1,5 +1,4 @@
 /** Reads the records before the sheets. */
-
 import { unlessBroken } from "../../../../shared/index.ts";
 import type { CellFont, CellStyle, DefinedName, RichTextRun } from "../../../book/index.ts";
 import { sheetPrefix } from "../../../formulas/index.ts";

@@ -1,5 +1,4 @@
 /** Reads rows, columns, the view of a sheet, and its protection. */
-
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ColumnDefinition, RowDefinition, SheetView, Worksheet } from "../../../book/index.ts";
 import { type Globals, hashText } from "./globals.ts";

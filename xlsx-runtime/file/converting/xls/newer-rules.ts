@@ -1,5 +1,4 @@
 /** Reads colour scales, data bars and icon sets, which newer programs store in additional records. */
-
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ConditionalRule, Threshold } from "../../../book/index.ts";

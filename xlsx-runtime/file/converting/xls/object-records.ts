@@ -2,7 +2,6 @@
  * Reads the records that belong to the drawing layer. They contain the types of objects, their texts, and the cells
  * linked to controls.
  */
-
 import { compact, unlessBroken } from "../../../../shared/index.ts";
 import type { CellFont, FormControl, RichTextRun } from "../../../book/index.ts";
 import { formulaText } from "./formulas.ts";
@@ -22,6 +21,7 @@ export interface SheetObject {
 export const CHART = 5;
 export const NOTE = 25;
 
+/** The types of controls, by the kind of their object. */
 const CONTROLS = new Map([
   [7, "button"],
   [11, "checkBox"],
@@ -36,6 +36,8 @@ const CONTROLS = new Map([
 ]);
 const STATES = ["unchecked", "checked", "mixed"];
 const SELECTIONS = ["single", "multi", "extend"];
+
+/** The types of the records within an object's record. */
 const MACRO = 0x04;
 const SCROLLING = 0x0c;
 const SCROLL_LINK = 0x0e;
@@ -48,15 +50,15 @@ function readLink(fields: Fields, globals: Globals): string | undefined {
   return length > 0 ? formulaText(fields.skip(4).take(length), globals) : undefined;
 }
 
-function readList(fields: Fields, kind: number, globals: Globals): Partial<FormControl> {
+function readList(fields: Fields, controlType: string, globals: Globals): Partial<FormControl> {
   const inputRange = readLink(new Fields(fields.take(fields.u16())), globals);
   const [, selected, flags] = [fields.u16(), fields.u16(), fields.u16()];
-  const dropLines = kind === 20 ? fields.skip(4).u16() : undefined;
-  const selType = kind === 18 ? SELECTIONS[(flags >>> 4) & 3] : undefined;
+  const dropLines = controlType === "dropDown" ? fields.skip(4).u16() : undefined;
+  const selType = controlType === "listBox" ? SELECTIONS[(flags >>> 4) & 3] : undefined;
   return compact({ inputRange, dropLines, selType, val: selected, noThreeD: (flags & 8) !== 0 || undefined });
 }
 
-function readControl(fields: Fields, kind: number, globals: Globals): Partial<FormControl> {
+function readControl(fields: Fields, controlType: string, globals: Globals): Partial<FormControl> {
   let control: Partial<FormControl> = {};
   while (fields.left >= 4) {
     const [type, size] = [fields.u16(), fields.u16()];
@@ -64,14 +66,14 @@ function readControl(fields: Fields, kind: number, globals: Globals): Partial<Fo
     // The size of this last record is invalid and ignored.
     const part = new Fields(fields.take(type === LIST ? fields.left : Math.min(size, fields.left)));
     const more = unlessBroken((): Partial<FormControl> => {
-      if (type === LIST) return readList(part, kind, globals);
+      if (type === LIST) return readList(part, controlType, globals);
       if (type === MACRO) return compact({ macro: readLink(part, globals) });
       if (type === SCROLL_LINK || type === CHECK_LINK) return compact({ linkedCell: readLink(part, globals) });
       if (type === CHECKING) {
         const checked = STATES[part.u16()];
         return compact({ checked, noThreeD: (part.skip(4).u16() & 1) !== 0 || undefined });
       }
-      if (type !== SCROLLING || (kind !== 16 && kind !== 17)) return {};
+      if (type !== SCROLLING || (controlType !== "spinner" && controlType !== "scrollBar")) return {};
       const [val, min, max, inc, page] = [part.skip(4).i16(), part.i16(), part.i16(), part.i16(), part.i16()];
       return { val, min, max, inc, page };
     });
@@ -84,7 +86,7 @@ export function readObject({ data }: BiffRecord, globals: Globals): SheetObject 
   const fields = new Fields(data).skip(4);
   const [kind, id, flags] = [fields.u16(), fields.u16(), fields.u16()];
   const type = CONTROLS.get(kind);
-  const control = type && { type, ...readControl(fields.skip(12), kind, globals) };
+  const control = type && { type, ...readControl(fields.skip(12), type, globals) };
   const [isOfProgram, isPrinted] = [(flags & 0x0100) !== 0, (flags & 0x10) !== 0];
   return { kind, id, isOfProgram, isPrinted, ...(control && { control }) };
 }

@@ -1,5 +1,4 @@
 /** Reads the page setup of a sheet. */
-
 import { compact } from "../../../../shared/index.ts";
 import type { HeaderFooter, PageMargins, PageSetup, PrintOptions, Worksheet } from "../../../book/index.ts";
 import type { SheetReader } from "./layout.ts";

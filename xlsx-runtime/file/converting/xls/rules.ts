@@ -1,5 +1,4 @@
 /** Reads validations, filters and conditional formats. */
-
 import { compact } from "../../../../shared/index.ts";
 import { areaAddress, type CellArea, parseArea, parseCell } from "../../../../shared/workbook/index.ts";
 import type { ConditionalRule, DataValidation, FilterColumn, Worksheet } from "../../../book/index.ts";

@@ -29,7 +29,7 @@ function themed(family: string, first: number): Uint8Array {
   });
 }
 
-test("formats follow another theme as they would if the file were opened with it", async () => {
+test("after a change of the theme, formats are the same as when the file is opened with it", async () => {
   const [before, after] = [await openWorkbookBytes(themed("Noto", 0x102030), "a.xlsx"), themed("Lato", 0x30281f)];
   const { styles, themeColors = [], themeFonts } = (await openWorkbookBytes(after, "b.xlsx")).file;
   const changed = reresolveThemeStyles(before.file.styles, themeColors, themeFonts);

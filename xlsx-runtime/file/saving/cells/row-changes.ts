@@ -28,7 +28,7 @@ export interface CellChange {
   styles?: readonly (FormatEdit | null)[];
 }
 
-export type RowOfChanges = Map<number, CellChange>;
+type RowOfChanges = Map<number, CellChange>;
 
 /** Constants of a row, in parallel lists, with the formats that replace those of their cells. */
 interface Constants {

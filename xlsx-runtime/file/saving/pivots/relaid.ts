@@ -1,5 +1,4 @@
 /** Writes another choice of fields into an existing pivot table, and keeps all its other settings. */
-
 import { parseXml, xmlTag } from "../../../../ooxml/index.ts";
 import { isSameJson } from "../../../../shared/index.ts";
 import type { PivotShown } from "../../../../shared/workbook/index.ts";

@@ -7,9 +7,23 @@ import { listTag, on, storedText } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 
 export const PIVOT_ORDER = [
-  ...["location", "pivotFields", "rowFields", "rowItems", "colFields", "colItems", "pageFields", "dataFields"],
-  ...["formats", "conditionalFormats", "chartFormats", "pivotHierarchies", "pivotTableStyleInfo", "filters"],
-  ...["rowHierarchiesUsage", "colHierarchiesUsage", "extLst"],
+  "location",
+  "pivotFields",
+  "rowFields",
+  "rowItems",
+  "colFields",
+  "colItems",
+  "pageFields",
+  "dataFields",
+  "formats",
+  "conditionalFormats",
+  "chartFormats",
+  "pivotHierarchies",
+  "pivotTableStyleInfo",
+  "filters",
+  "rowHierarchiesUsage",
+  "colHierarchiesUsage",
+  "extLst",
 ];
 export const FIELD_ORDER = ["items", "autoSortScope", "extLst"];
 const STORED_DATE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}$/;

@@ -179,7 +179,7 @@ function tableNamed(tables: readonly Table[], name: string): Table {
 }
 
 /** A table that moves with its cells. It belongs to no sheet until all cells are in their final places. */
-export interface MovingTable {
+interface MovingTable {
   readonly table: Table;
   readonly to: WorkbookTableAdd;
   /** The sources of pivot tables that refer to the table's records by address. */

@@ -15,7 +15,7 @@ test.each([
   expect(buildPathCrumbs(path, "/home/me").map((crumb) => `${crumb.label} ${crumb.path}`)).toEqual(steps);
 });
 
-test("a listing is of Windows by its paths or its drives", () => {
+test("a listing of a Windows folder is recognised by its paths or drives", () => {
   const listing = { current: "/a", homePath: "/home/me", entries: [] };
   expect(
     [undefined, listing, { ...listing, homePath: "c:/me" }, { ...listing, drives: [] }].map(isWindowsListing),

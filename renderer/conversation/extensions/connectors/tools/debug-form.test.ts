@@ -43,7 +43,7 @@ test.each([
   expect(parseDebugFieldValue(buildDebugField("a", schema, true), text)).toEqual(result);
 });
 
-test("what is empty is left out, and errors stop the call", () => {
+test("empty fields are left out, and errors prevent the call", () => {
   const form = buildDebugForm({ properties: { a: { type: "number" }, b: { type: "string" } }, required: ["b"] });
   expect(collectDebugArguments(form, { b: "x", a: "" })).toEqual({ arguments: { b: "x" }, errors: {} });
   expect(collectDebugArguments(form, { a: "x" })).toEqual({ errors: { a: "请输入有效数字", b: "请输入 b" } });
@@ -53,7 +53,7 @@ test("what is empty is left out, and errors stop the call", () => {
   });
 });
 
-test("arguments that depend on each other are written as JSON", () => {
+test("arguments that depend on each other are edited as JSON", () => {
   const form = buildDebugForm({ properties: { a: { default: 1 }, b: {} }, anyOf: [{ required: ["a"] }] });
   expect([form.mode, JSON.parse(form.initialJson)]).toEqual(["json", { a: 1 }]);
   expect(collectDebugArguments(form, {})).toMatchObject({ arguments: { a: 1 } });

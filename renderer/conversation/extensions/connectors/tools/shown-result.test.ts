@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { shownResult } from "./shown-result.ts";
 
-test("pictures are shown, and their bytes are not", () => {
+test("pictures are shown instead of their bytes", () => {
   const data = "iVBO".repeat(1024);
   const picture = { type: "image", mimeType: "image/png", data };
   const { json, pictures } = shownResult({

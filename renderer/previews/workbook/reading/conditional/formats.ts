@@ -1,5 +1,4 @@
 /** Applies the conditional formats of a sheet to its cells. */
-
 import { compact, minOf, unlessEmpty } from "../../../../../shared/index.ts";
 import {
   areaContains,

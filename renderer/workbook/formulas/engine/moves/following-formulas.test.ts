@@ -49,7 +49,7 @@ test("formulas follow a row that comes in, keep their results, and go back with 
   runtime.univer.dispose();
 });
 
-test("a change takes what was found out ahead of it", async () => {
+test("a change uses dependencies that were determined in advance", async () => {
   const { runtime, sheet, command, formulas, insert } = await openList();
   expect([...prepareFormulas(runtime, command)]).toEqual([]);
   // This change bypasses the commands, so it is only noticed if the formulas are read again.
@@ -59,7 +59,7 @@ test("a change takes what was found out ahead of it", async () => {
   runtime.univer.dispose();
 });
 
-test("what was found out ahead of a change counts only while nothing else changes", async () => {
+test("dependencies that were determined in advance are only used if nothing else has changed", async () => {
   const { runtime, sheet, command, formulas, insert } = await openList();
   const cancelled = prepareFormulas(runtime, command);
   cancelled.next();

@@ -23,7 +23,7 @@ test.each<[string, (sheet: FWorksheet) => unknown, string[]]>([
   ["cells among the records", (sheet) => insertCells(sheet, "A3:C3"), ["1", "2:5", "6:7"]],
   ["cells below the last record", (sheet) => insertCells(sheet, "A5:C5"), ["1", "2:4", "5:7"]],
   ["cells below them all", (sheet) => insertCells(sheet, "A7:C7"), ["1", "2:4", "5:7"]],
-])("%s get the same validations of every kind, and one each", async (_, insert, expected) => {
+])("%s get all kinds of validations, and each only once", async (_, insert, expected) => {
   const on = (column: string, rows: readonly string[]) => rows.map((one) => one.replace(/\d/g, `${column}$&`));
   const validations = [
     on("B", RULED).map((cells, at) => [cells, `type="list"`, `"x,${at}"`]),
