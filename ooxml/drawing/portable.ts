@@ -48,6 +48,7 @@ export { withPlainRgb } from "./theme/plain-rgb.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { fontsOf, parseTheme, resolveEaFontRef, resolveFontRef } from "./theme/theme.ts";
 export {
+  accentLinks,
   linkThemeColors,
   OFFERED_SLOTS,
   type ThemeLinks,

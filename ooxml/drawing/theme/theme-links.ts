@@ -45,6 +45,11 @@ export function themeLinks(theme: ThemeModel | undefined): ThemeLinks {
   return links;
 }
 
+/** The theme's accents and their tints. */
+export function accentLinks(theme: ThemeModel | undefined): ThemeLinks {
+  return new Map([...themeLinks(theme)].filter(([, { slot }]) => ACCENTS.some((accent) => accent === slot)));
+}
+
 /** The colours in table styles. Those of the built-in styles, which applications derive from the theme, come first. */
 export function tableThemeLinks(theme: ThemeModel | undefined): ThemeLinks {
   const tints = ["tx1", ...ACCENTS].flatMap((slot) => {

@@ -119,6 +119,16 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     ],
   ],
   ["text on text", [line(2, 100, 100), line(3, 150, 110)], /^Overlap: e_2".*" and e_3".*" intersect by 350×50px$/],
+  [
+    "a card in the empty part of a text's frame",
+    [text(2, [100, 100, 600, 400], WORDS), text(3, [350, 300, 300, 100], "Decision\n15 May", { fill: "DDEEFF" })],
+    /^\[minor] Overlap: .* box edges overlap by 300×100px/,
+  ],
+  [
+    "a card on a text's words",
+    [text(2, [100, 100, 600, 400], WORDS), text(3, [150, 105, 300, 100], "Decision\n15 May", { fill: "DDEEFF" })],
+    /^Overlap: .* intersect by 300×100px$/,
+  ],
   ["two pictures", [picture(2, [0, 0, 300, 300]), picture(3, [50, 50, 300, 300])]],
   ["text on a picture", [picture(2, [0, 0, 600, 300]), line(3, 50, 50)]],
   [

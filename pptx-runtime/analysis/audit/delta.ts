@@ -26,6 +26,9 @@ const AUDIT_ISSUE_KINDS = Object.entries({
 const LABEL = /([A-Za-z_][\w-]*)(?:"[^\n]{1,19}?"(?=$| [a-z[(]| \d+px past |'s |, leaving )|\([a-z-]+\))/g;
 const RAW = "raw|";
 const NOISE_PX = 2;
+const NOISE_CONTRAST = 0.15;
+/** Matches the colour of a text and its contrast. */
+const FAINT = /is drawn (#\w+) on .*contrast ([\d.]+):1/;
 
 export interface AuditDelta {
   readonly introduced: string[];
@@ -122,6 +125,13 @@ export function formatAuditDelta(delta: AuditDelta): string {
 
 function change(before: string | undefined, after: string): Verdict {
   if (before === undefined) return "introduced";
+  const [wasFaint, isFaint] = [FAINT.exec(before), FAINT.exec(after)];
+  if (wasFaint && isFaint) {
+    const gain = Number(isFaint[2]) - Number(wasFaint[2]);
+    // A new colour that can't be read either is the fault of whoever chose it.
+    if (gain < -NOISE_CONTRAST || wasFaint[1] !== isFaint[1]) return "worsened";
+    return gain > NOISE_CONTRAST ? "improved" : "preExisting";
+  }
   const [old, now] = [measurements(before), measurements(after)];
   if (now.some((value, at) => value - (old[at] ?? 0) > NOISE_PX)) return "worsened";
   return now.some((value, at) => (old[at] ?? value) - value > NOISE_PX) ? "improved" : "preExisting";

@@ -1,10 +1,18 @@
 /** Finds overlapping content, and panels that partly overlap. */
 import type { PxRect } from "../../render/index.ts";
 import { largestFontPx } from "../reading/node-infos.ts";
-import { areaOf, deepIntersection, intersectionArea, intersectionRect, liesWithin, rectGap } from "../rectangles.ts";
+import {
+  areaOf,
+  deepIntersection,
+  intersectionArea,
+  intersectionRect,
+  liesWithin,
+  rectGap,
+  unionRect,
+} from "../rectangles.ts";
 import { pairsOf } from "../tally.ts";
 import { sizeInPx } from "../wording.ts";
-import type { AuditEntry } from "./entries.ts";
+import { type AuditEntry, seenBounds } from "./entries.ts";
 import { type AuditIssue, minorIssue, normalIssue } from "./issue.ts";
 
 /** The overlap that counts, in shares of the smaller element. */
@@ -12,6 +20,8 @@ const OVERLAP_RATIO = 0.12;
 const OVERLAP_MIN_AREA = 400;
 const INK_MIN_AREA = 16;
 const INK_MIN_DEPTH = 2;
+/** The possible error of words whose place is only known from the layout of their lines. */
+const LINES_EPSILON_PX = 4;
 const CARD_TEXT_CONTAINMENT = 0.9;
 const AXIS_LABEL = { maxHeightEm: 1.5, baselineEm: 0.5, maxInterlockRatio: 0.6 };
 /**
@@ -102,14 +112,30 @@ function isAxisLabelPair(a: AuditEntry, b: AuditEntry, commonWidth: number): boo
 }
 
 /**
- * Tells whether only the frames of two elements overlap. The areas that both elements paint must be known, and further
- * apart than the possible error of their measurement.
+ * Tells whether only the empty part of a text's frame overlaps the other element. What both elements paint must be
+ * further apart than the possible error of its measurement.
  */
 function canDowngradeCleanInkPair(a: AuditEntry, b: AuditEntry): boolean {
-  if (a.inkKind === "fallback-box" || b.inkKind === "fallback-box" || !(hasTrustedInk(a) || hasTrustedInk(b)))
-    return false;
-  const gap = rectGap(a.ink, b.ink);
-  return gap > 0 && gap >= a.inkEpsilonPx + b.inkEpsilonPx;
+  if (!isOpenText(a) && !isOpenText(b)) return false;
+  const [one, other] = [paintedArea(a), paintedArea(b)];
+  const gap = rectGap(one, other);
+  return gap > 0 && gap >= one.epsilonPx + other.epsilonPx;
+}
+
+/** Tells whether an element consists of words whose place is known, without a fill or an outline around them. */
+function isOpenText(entry: AuditEntry): boolean {
+  const { shape, textBounds } = entry;
+  const isBare = shape?.fill.kind === "none" && !shape.stroke && !shape.fillOverlay;
+  return hasTrustedInk(entry) || (isBare && textBounds !== undefined);
+}
+
+function paintedArea(entry: AuditEntry): PxRect & { readonly epsilonPx: number } {
+  const { ink, inkKind, inkEpsilonPx, textBounds } = entry;
+  if (inkKind !== "fallback-box") return { ...ink, epsilonPx: inkEpsilonPx };
+  if (isOpenText(entry) && textBounds)
+    return { ...textBounds, epsilonPx: Math.max(LINES_EPSILON_PX, textBounds.epsilonPx) };
+  const painted = [seenBounds(entry), ...(textBounds ? [textBounds] : [])];
+  return { ...(unionRect(painted) ?? ink), epsilonPx: 0 };
 }
 
 function inkHitsFrame(owner: AuditEntry, other: AuditEntry): boolean {

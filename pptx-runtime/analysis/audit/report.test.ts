@@ -7,6 +7,8 @@ const times = <Item>(count: number, make: (index: number) => Item) =>
   Array.from({ length: count }, (_, index) => make(index));
 const overlap = (size: string, words = "Sales", page = "P1 (index 0): ") =>
   `${page}Overlap: e_2"${words}" and e_3(picture) intersect by ${size}px`;
+const faint = (colors: string, contrast: number) =>
+  `P1 (index 0): Low contrast: e_2(chart) text (x 2–733) is drawn ${colors} beneath it, contrast ${contrast}:1`;
 
 test("a crowded page is capped, and the block still counts its minor issues", () => {
   const issues = [
@@ -55,6 +57,10 @@ test.each([
   ["preExisting", `[minor] ${overlap("12×30")}`, overlap("12×30").replace(": ", ": [minor] ")],
   ["worsened", overlap("12×30"), overlap("15×30")],
   ["improved", overlap("15×30"), overlap("12×30")],
+  ["preExisting", faint("#C7D2E8 on #4CC9F0", 1.3), faint("#C7D2E8 on #4CC8F0", 1.2)],
+  ["worsened", faint("#C7D2E8 on #4CC9F0", 1.3), faint("#C7D2E8 on #FFD166", 1.1)],
+  ["worsened", faint("#C7D2E8 on #4CC9F0", 1.3), faint("#FFFFFF on #FFD166", 1.4)],
+  ["improved", faint("#C7D2E8 on #4CC9F0", 1.1), faint("#C7D2E8 on #7B6CF6", 1.4)],
   ["introduced", overlap("12×30"), overlap("12×30", "Sales", "P2 (index 1): ")],
   ["introduced", overlap("12×30"), overlap("12×30").replace("e_3", "e_4")],
   ["introduced", `[minor] ${overlap("12×30")}`, overlap("12×30")],

@@ -12,6 +12,8 @@ import { tally } from "../tally.ts";
 import { likeliestTitle } from "./title.ts";
 
 const VIVID_CHROMA = 60;
+/** The minimum saturation of a dark colour, such as navy, that isn't a grey. */
+const DARK_SATURATION = 0.4;
 /** The minimum area of a colour in the whole presentation, relative to a page. Less is a mark or a badge. */
 const PAINTED = 0.04;
 /**
@@ -24,8 +26,15 @@ const TITLE_ZONE = 0.3;
 /** The range of red hues, including reddish orange, as fractions of a full turn. */
 const REDS = { from: 0.95, to: 0.06 };
 
-/** The colours of the chart that sets the example, each with the number of its marks, the most frequent first. */
-export function chartColors(slides: readonly RenderSlide[], slideIndex: number): [string, number][] {
+interface ChartColors {
+  /** Those of the chart that sets the example, the most frequent first, and then those of the others. */
+  readonly all: readonly string[];
+  /** The most frequent colours of that chart which most of the other charts have as well. */
+  readonly leading: readonly string[];
+}
+
+/** The colours of the deck's charts. Both lists are empty if there are no charts, or only grey ones. */
+export function chartColors(slides: readonly RenderSlide[], slideIndex: number): ChartColors {
   // The slide's own charts come first, then those of its neighbours.
   const charts = [...slides.entries()]
     .sort(([a], [b]) => Math.abs(a - slideIndex) - Math.abs(b - slideIndex))
@@ -34,8 +43,16 @@ export function chartColors(slides: readonly RenderSlide[], slideIndex: number):
       tally([...bars, ...wedges, ...polylines].map(({ color }) => [hex6(color), 1])),
     );
   const [lead] = tally(charts.map(([first]) => [first?.[0], 1]))[0] ?? [];
+  const example = charts.find(([first]) => first?.[0] === lead);
   // Grey charts are ignored, and so are charts in which only a highlighted mark has a colour.
-  return (lead && chromaOf(lead) >= VIVID_CHROMA && charts.find(([first]) => first?.[0] === lead)) || [];
+  if (!lead || !example || isGrey(lead)) return { all: [], leading: [] };
+  const chartsWith = (color: string) => charts.filter((colors) => colors.some(([each]) => each === color)).length;
+  const most = example.flatMap(([color, marks]) => (marks === example[0]?.[1] ? color : []));
+  const widest = Math.max(...most.map(chartsWith));
+  return {
+    all: [...new Set([example, ...charts].flatMap((colors) => colors.map(([color]) => color)))],
+    leading: most.filter((color) => chartsWith(color) === widest),
+  };
 }
 
 /**
@@ -80,6 +97,10 @@ function colorOfTitle(slide: RenderSlide): string | undefined {
   });
   const atTop = infos.filter((info) => info.type !== "table" && bottomOf(info) <= TITLE_ZONE * slide.heightPx);
   return (placed ?? likeliestTitle(atTop, slide))?.textColor;
+}
+
+function isGrey(color: string): boolean {
+  return chromaOf(color) < VIVID_CHROMA && hslOf(color)[1] < DARK_SATURATION;
 }
 
 function isRed(color: string): boolean {

@@ -148,9 +148,7 @@ export function houseStyle(
   const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
-  const chart = chartColors(slides, slideIndex);
-  // If two colours have the same number of marks, the accent colour of the presentation is used.
-  const leading = chart.flatMap(([each, marks]) => (marks === chart[0]?.[1] ? each : []));
+  const { all: chart, leading } = chartColors(slides, slideIndex);
   return compact<HouseStyle>({
     ...own,
     accent,
@@ -160,7 +158,8 @@ export function houseStyle(
     detail: { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color },
     bodyPt,
     table: legible(compact({ total, ...(fromNearest(slides, slideIndex, tableOn) ?? plainTable) })),
-    chart: chart.map(([each]) => each),
+    chart,
+    // If several colours lead, it is the one that is most similar to the accent colour of the presentation.
     mark: leading.find((each) => colorDistance(each, deckAccent) <= SHADES) ?? leading[0],
     chartPt: fromNearest(slides, slideIndex, chartTextSize),
     palette: own.palette?.filter(isMain),

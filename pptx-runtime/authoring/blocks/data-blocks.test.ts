@@ -85,9 +85,13 @@ test("a chart has the colour that leads the deck or its other charts, and not th
   const drawn = { ...buildChartBlockOps(SIZE, 1, HALF, CHART, houseStyle([await pageOf([])], 0)).at(-1)! };
   const other = { ...drawn, kind: "bar", pointColors: undefined, seriesColors: ["#6B2FA0"] };
   expect(colorsOn((await applied([page, []], [other])).slides)).toEqual(["#6B2FA0"]);
+  const navy = { ...other, seriesColors: ["#1D3557"] };
+  expect(colorsOn((await applied([page, []], [navy])).slides)).toEqual(["#1D3557"]);
   const series = ["Free", "Paid"].map((name) => ({ name, values: [1, 2] }));
   const lines = { ...other, kind: "line", series, seriesColors: ["#FF420E", "#2E8B57"] };
   expect(colorsOn((await applied([page, []], [lines])).slides)).toEqual(["#2E8B57"]);
+  const further = { ...other, kind: "line", series, seriesColors: ["#8A5A00", "#FF420E"], target: { slide: 2 } };
+  expect(colorsOn((await applied([page, [], []], [lines, further])).slides)).toEqual(["#FF420E"]);
 });
 
 test.each([

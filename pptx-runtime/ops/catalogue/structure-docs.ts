@@ -38,7 +38,7 @@ export const STRUCTURE_DOCS = {
   setSlideSize: { group: "deck", sig: "{cx,cy} — page size in px (1280×720 is standard 16:9), whole deck" },
   findReplace: {
     group: "deck",
-    sig: "{find,replace,matchCase?,firstOnly?,slideIndex?,elementId?} — whole deck unless slideIndex/elementId narrows it; matches per text run, so a phrase split across runs by mixed formatting needs setText instead",
+    sig: "{find,replace,matchCase?,firstOnly?,slideIndex?,elementId?} — whole deck unless slideIndex/elementId narrows it; replace is written as sent, also for a match with a capital, so send an op with matchCase for each spelling; matches per text run, so a phrase split across runs by mixed formatting needs setText instead",
   },
   setSections: { group: "deck", sig: "{sections:[{id,name,slideIndices},…]} — full replace" },
   applyTheme: {

@@ -161,9 +161,10 @@ function isFigures(column: Column): boolean {
 
 /** Whether the first column has a format of its own, because it contains the names of the rows. */
 function isSetOff(first: Column, others: readonly Column[]): boolean {
-  const lookAt = ({ cells }: Column, row: number) => {
-    const run = cells?.[row]?.text?.paragraphs[0]?.runs[0];
-    return JSON.stringify([cells?.[row]?.fill, run?.bold ?? false, run?.color]);
+  const lookAt = (column: Column, row: number) => {
+    const { fill, text } = column.cells?.[row] ?? {};
+    const run = text?.paragraphs[0]?.runs[0];
+    return JSON.stringify([fill, run?.bold ?? false, run?.color, alignAt(column, row)]);
   };
   const rows = [...first.texts.keys()].slice(first.headings).filter((row) => first.texts[row]);
   const own = rows.filter((row) =>

@@ -71,9 +71,12 @@ export function freshColor(owner: XmlSpanNode, used: Set<string>, plot?: XmlSpan
   return recoloring(owner, own, text);
 }
 
-/** Replaces the colour `own` in the fill, the line and the marker. */
+/** Replaces the colour `own` in the fill, the line, the marker, and the boxes of labels. */
 function recoloring(owner: XmlSpanNode, own: XmlSpanNode, text: string): SpanPatch[] {
-  return [owner.child("c:spPr"), owner.child("c:marker")?.child("c:spPr")]
+  const labels = owner.child("c:dLbls");
+  const boxed = [labels, ...(labels?.all("c:dLbl") ?? [])];
+  return [owner, owner.child("c:marker"), ...boxed]
+    .map((part) => part?.child("c:spPr"))
     .flatMap((place) => place?.descendants("a:solidFill") ?? [])
     .flatMap((fill) => fill.children.slice(0, 1))
     .filter((color) => sliceSpan(color.xml, color) === sliceSpan(own.xml, own))

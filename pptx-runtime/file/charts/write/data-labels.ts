@@ -42,12 +42,15 @@ function contentOf(chart: NewChartContent) {
   return { format: numFmtXml(dataLabelFmt ?? (isWhole ? "0%" : "0.0%")), shown: SHARES_ONLY };
 }
 
-/** The labels of a line if some of them are below their points. */
+/** The labels of a line if some of them are below their points, or couldn't be read on the columns behind them. */
 export function lineLabelsXml(chart: NewChartContent, series: number): string {
   const { dataLabels, labelsBelow, dataLabelFmt, labelLook } = chart;
   const below = labelsBelow?.[series] ?? [];
-  if (!dataLabels || below.length === 0) return "";
-  const format = numFmtXml(dataLabelFmt) + textLookXml(labelLook);
+  const ground = groundOfLineLabels(chart, series);
+  if (!dataLabels || (below.length === 0 && !ground)) return "";
+  const color = ground && readableOnMark(ground, textColorOf(chart));
+  const box = ground ? chartTag("spPr", solidFillXml(ground)) : "";
+  const format = numFmtXml(dataLabelFmt) + box + textLookXml(color ? { ...labelLook, color } : labelLook);
   const labels = below.map((idx) =>
     chartTag("dLbl", settingsXml({ idx }), format, settingsXml({ dLblPos: "b" }), VALUES_ONLY),
   );
@@ -63,7 +66,7 @@ export function markLabelsXml(chart: NewChartContent, series: number): string {
   const foot = kind === "comboBarLine" && labelsAtFoot ? AT_FOOT : "";
   const position = foot || ON_THE_MARK[kind];
   if (!dataLabels || position === undefined) return "";
-  const usual = labelLook?.color ?? chart.textColor ?? BLACK;
+  const usual = textColorOf(chart);
   const mark = PIE_KINDS.includes(kind) ? undefined : seriesColor(chart, series);
   const shared = readableOnMark(mark, usual);
   const { format, shown } = contentOf(chart);
@@ -77,6 +80,19 @@ export function markLabelsXml(chart: NewChartContent, series: number): string {
   return labels.length > 0 || shared !== usual || box || foot
     ? chartTag("dLbls", ...labels, look(shared), foot, shown)
     : "";
+}
+
+/** The line's colour if its labels need it as a background, since some lie on columns on which they can't be read. */
+function groundOfLineLabels(chart: NewChartContent, line: number): string | undefined {
+  const usual = textColorOf(chart);
+  const isLost = chart.series
+    .slice(0, line)
+    .some((_, column) => readableOnMark(seriesColor(chart, column), usual) !== usual);
+  return chart.labelsOnColumns && isLost ? seriesColor(chart, line) || undefined : undefined;
+}
+
+function textColorOf({ labelLook, textColor }: NewChartContent): string {
+  return labelLook?.color ?? textColor ?? BLACK;
 }
 
 /** The usual text colour if it can be read on a mark, or else white or black. */

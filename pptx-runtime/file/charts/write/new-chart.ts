@@ -64,6 +64,8 @@ export interface NewChartContent extends NewChartData {
   readonly labelsBelow?: readonly (readonly number[] | undefined)[];
   /** Whether the labels of a combined chart's columns are at their foot, clear of the line. */
   readonly labelsAtFoot?: boolean;
+  /** Whether labels of a combined chart's line lie on its columns. */
+  readonly labelsOnColumns?: boolean;
   /** Major gridlines of the value axis. */
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;

@@ -51,6 +51,7 @@ export interface ChartEditPatch {
   readonly dataLabels?: boolean;
   readonly labelsBelow?: readonly (readonly number[] | undefined)[];
   readonly labelsAtFoot?: boolean;
+  readonly labelsOnColumns?: boolean;
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;
   readonly valAxisTitle?: string;
@@ -241,6 +242,7 @@ function mergedLabelling(chart: ChartModel, kind: NewChartKind, patch: ChartEdit
     labelsShowShares,
     labelsBelow: patch.labelsBelow,
     labelsAtFoot: patch.labelsAtFoot,
+    labelsOnColumns: patch.labelsOnColumns,
     gridlines: patch.gridlines ?? Boolean(chart.valAxis?.gridColor),
     catAxisTitle: (patch.catAxisTitle ?? chart.catAxis?.title) || undefined,
     valAxisTitle: (patch.valAxisTitle ?? chart.valAxis?.title) || undefined,

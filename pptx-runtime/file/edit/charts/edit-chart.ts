@@ -1,5 +1,6 @@
 /** Changes a chart's data and options by writing its part anew. Formats that the options don't include are lost. */
 
+import { accentLinks, linkThemeColors } from "../../../../ooxml/drawing/portable.ts";
 import { appendAttr, getAttr, setAttr } from "../../../../ooxml/index.ts";
 import {
   attachChartWorkbook,
@@ -10,6 +11,7 @@ import {
 } from "../../charts/index.ts";
 import { chartById, type OpenedPptx, type SlideModel } from "../../model/index.ts";
 import { removeUnreferencedOwnedParts } from "../../package/index.ts";
+import { slideInheritanceCtx } from "../../slides/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { chartPart, chartPartIsShared, isolateChart } from "./chart-frame.ts";
 import { type ChartEditPatch, type ChartElementData, chartData, mergeChartOptions } from "./chart-options.ts";
@@ -41,7 +43,10 @@ export function describeChart(slide: SlideModel, elementId: string, descr: strin
   return true;
 }
 
-/** Edits a marked, classic chart. The element's model is outdated afterwards: read the slide again. */
+/**
+ * Edits a marked, classic chart. Colours that it has from the theme's accents stay references to them. The element's model is
+ * outdated afterwards: read the slide again.
+ */
 export function editChartElement(
   opened: OpenedPptx,
   slideIndex: number,
@@ -57,7 +62,10 @@ export function editChartElement(
   if (!sourcePath || EXTENDED_CHART_PART.test(sourcePath) || !options) return false;
 
   const lineScale = pageScale(opened.deck.size);
-  const chartXml = withFittingScales(buildChartSpaceXml({ ...options, lineScale }), archive.readText(sourcePath) ?? "");
+  const oldXml = archive.readText(sourcePath) ?? "";
+  const newXml = withFittingScales(buildChartSpaceXml({ ...options, lineScale }), oldXml);
+  const { theme } = slideInheritanceCtx(archive, slide.path);
+  const chartXml = element.chart.hasOwnTheme ? newXml : linkThemeColors(newXml, accentLinks(theme), oldXml);
   const isShared = chartPartIsShared(archive, opened.deck.slides, slide, element, sourcePath);
   const path = (isShared && isolateChart(opened, slide, element, sourcePath)) || sourcePath;
   const oldWorkbook = archive.relatedPath(path, "/package");

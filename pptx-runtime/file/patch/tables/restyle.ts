@@ -19,6 +19,7 @@ import {
 import { parseCellSpans, tableRowGridCols } from "../../model/index.ts";
 import { FILL_TAGS, opaqueFillXml } from "../paint/fill.ts";
 import { applyTcPrEdit, type CellEdge } from "./cell-properties.ts";
+import { withoutOwnLetters } from "./own-letters.ts";
 import type { CellAddress, TableStyleEdit } from "./style-edit.ts";
 
 const EMPTY_TC_PR = "<a:tcPr></a:tcPr>";
@@ -27,7 +28,8 @@ const CELL_FIELDS = ["shadingColor", "textColor", "bold", "borderPreset", "borde
 
 /** The XML of a table element with the edit applied. Throws for a bad colour; cells that don't exist are skipped. */
 export function patchTableStyleXml(xml: string, edit: TableStyleEdit): string {
-  const table = edit.tblPrXml === undefined ? patchTableFlags(xml, edit) : replaceTblPr(xml, edit.tblPrXml);
+  const styled = edit.tblPrXml === undefined ? patchTableFlags(xml, edit) : replaceTblPr(xml, edit.tblPrXml);
+  const table = edit.clearOwnLetters ? withoutOwnLetters(styled) : styled;
   const concernsCells = edit.clearDirectFormatting || CELL_FIELDS.some((field) => edit[field] !== undefined);
   return concernsCells ? patchCells(table, edit) : table;
 }

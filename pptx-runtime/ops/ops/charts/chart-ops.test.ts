@@ -172,6 +172,46 @@ describe("setChart", () => {
     expect(await placeAfter(setChart({ series: combined(0.17) }))).toMatchObject({ place: "inBase", color: "#FFFFFF" });
   });
 
+  it("has labels stay readable on marks with new colours, and leaves those beside them", async () => {
+    const white = { ...newChart, textColor: "#FFFFFF", seriesColors: ["#14213D", "#6B2FA0"] };
+    const recolored = setChart({ colorScheme: ["#14213D", "#FFD166"] });
+    const labelsOf = ({ series }: ChartElement["chart"]) => series.map(({ labelLook }) => labelLook?.color);
+    const stacked = await chartAfter(deck("101010"), { ...white, kind: "barStacked" }, recolored);
+    expect(labelsOf(stacked)).toEqual([undefined, "#000000"]);
+    expect(labelsOf(await chartAfter(deck("101010"), white, recolored))).toEqual([undefined, undefined]);
+    const pie = { ...white, kind: "pie", series: series.slice(0, 1), pointColors: [["#14213D", "#14213D", "#14213D"]] };
+    const { dataLabelPoints } = await chartAfter(
+      deck("101010"),
+      pie,
+      setChart({ colorScheme: ["#FFD166", "#14213D"] }),
+    );
+    expect(dataLabelPoints?.map(({ idx, color }) => [idx, color])).toEqual([
+      [0, "#000000"],
+      [2, "#000000"],
+    ]);
+  });
+
+  it("writes a line's labels on its own colour where columns behind them hide them, also after a change of it", async () => {
+    const combined = { ...newChart, kind: "comboBarLine", seriesColors: ["#14213D", "#FCA311"] };
+    const low = [series[0], { name: "Two", values: [3, 1, 2] }];
+    const looksOf = async (...changes: object[]) =>
+      (await chartAfter(deck(), { ...combined, series: low }, ...changes)).series[1]?.labelLook;
+    expect(await looksOf()).toMatchObject({ fill: "#FCA311" });
+    expect(await looksOf(setChart({ colorScheme: ["#14213D", "#6B2FA0"] }))).toMatchObject({
+      fill: "#6B2FA0",
+      color: "#FFFFFF",
+    });
+    expect(await looksOf(setChart({ kind: "bar" }))).not.toHaveProperty("fill");
+  });
+
+  it("keeps references to the theme in another kind of chart", async () => {
+    const inTheme = (xml: string) => xml.replace('<a:srgbClr val="111111"/>', '<a:schemeClr val="accent2"/>');
+    const bytes = await chartDeck(CHART, inTheme, { seriesColors: ["#111111", `#${THEME_COLORS.accent3}`] });
+    const { reopened } = await applyOps(bytes, setChart({ kind: "barStacked" }));
+    const fills = reopened.archive.readText(CHART)?.match(/(?<=<c:spPr><a:solidFill>)<a:\w+ val="\w+"/g);
+    expect(fills).toEqual(['<a:schemeClr val="accent2"', `<a:srgbClr val="${THEME_COLORS.accent3}"`]);
+  });
+
   it("takes over an imported chart, keeps its colours and reports its id", async () => {
     const imported = await chartDeck(SLIDE, (xml) => xml.replace("vontra-chart", "Sales"), {
       seriesColors: ["#00FF00", "#0000FF"],

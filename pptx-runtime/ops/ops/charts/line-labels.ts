@@ -12,11 +12,12 @@ interface Chart extends Pick<NewChartContent, "categories" | "series"> {
   readonly kind: NewChartContent["kind"] | undefined;
 }
 
-type LabelPlaces = Pick<NewChartContent, "labelsBelow" | "labelsAtFoot">;
+type LabelPlaces = Pick<NewChartContent, "labelsBelow" | "labelsAtFoot" | "labelsOnColumns">;
 
 /**
  * For each series, the points whose labels have more free space below the line than above it, where they usually are.
- * Also tells whether a line crosses the labels of columns, which are then placed at the foot of the columns.
+ * Also tells whether a line crosses the labels of columns, which are then placed at the foot of the columns, and whether
+ * its own labels lie on columns.
  */
 export function labelPlaces(chart: Chart): LabelPlaces {
   const below =
@@ -26,6 +27,7 @@ export function labelPlaces(chart: Chart): LabelPlaces {
   return compact({
     labelsBelow: below.some(({ length }) => length > 0) ? below : undefined,
     labelsAtFoot: crossedColumns(chart, below.at(-1)).length > 0 || undefined,
+    labelsOnColumns: liesOnColumns(chart, below.at(-1)) || undefined,
   });
 }
 
@@ -92,6 +94,12 @@ function pointsLabelledBelow(chart: Chart, index: number): number[] {
     const overlap = (bottom: number) => sumOf(tops.map((top) => Math.max(0, LABEL - Math.abs(bottom - top))));
     return overlap(point - MARKER - LABEL) < overlap(point + MARKER) ? at : [];
   });
+}
+
+function liesOnColumns(chart: Chart, below: readonly number[] = []): boolean {
+  return pointsOverColumns(chart).some(({ at, point, tops }) =>
+    tops.some((top) => (below.includes(at) ? point - MARKER - LABEL : point + MARKER) < top),
+  );
 }
 
 /** The points at which the line of a combined chart, or its label, covers the label above a column. */

@@ -2,7 +2,12 @@
 import { z } from "zod";
 import { rootSpan, sliceSpan, tryParseXml } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
-import { compileTableStyle, TABLE_STYLE_PRESETS, type TableStyleEdit } from "../../../file/index.ts";
+import {
+  type CompiledTableStyle,
+  compileTableStyle,
+  TABLE_STYLE_PRESETS,
+  type TableStyleEdit,
+} from "../../../file/index.ts";
 import { readField } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
@@ -54,14 +59,20 @@ function readRestyling(op: OpRecord): Restyling {
     throw refusal(op, '"styleName" must be a preset name string');
   if (style !== undefined) {
     const look = compileTableStyle(style);
-    if (styleName === undefined && edit === undefined) return restylingFor(look);
+    if (styleName === undefined && edit === undefined) return replacing(look);
     throw new GuidedError('op "setTableStyle" accepts style, styleName, or edit.');
   }
   if (styleName !== undefined) {
     const preset = TABLE_STYLE_PRESETS.get(styleName);
-    if (preset) return restylingFor(preset);
+    if (preset) return replacing(preset);
     throw refusal(op, `unknown styleName "${styleName}" (${PRESET_NAMES})`);
   }
   if (!isRecord(edit)) throw needs(op, `"styleName" (a preset: ${PRESET_NAMES}) or "edit": a TableStyleEdit object`);
   return { edit: readField(op, "edit", STYLE_EDIT), ...readField(op, "stylePart", STYLE_PART) };
+}
+
+/** A look for a table with texts, whose colours and weights would hide those of the look. */
+function replacing(look: CompiledTableStyle): Restyling {
+  const { edit, ...definition } = restylingFor(look);
+  return { ...definition, edit: { ...edit, clearOwnLetters: true } };
 }

@@ -189,6 +189,44 @@ describe("setTableStyle", () => {
     expect(table.rows[0]?.[1]?.fill).toMatchObject({ color: "#595959" });
   });
 
+  it("has the letters look as a new style says, except for marked words", async () => {
+    const inInk = (rgb: string) => `<a:rPr b="0">${solidFillXml(rgb)}</a:rPr>`;
+    const rows = [
+      ["Branch", "Result"],
+      ["North", "Late"],
+      ["South", "Done"],
+      ["Total", "2"],
+    ];
+    const table = tableXml(rows, { id: 2 })
+      .replaceAll('<a:rPr lang="en-US"/>', inInk("FFFFFF"))
+      .replace(`${inInk("FFFFFF")}<a:t>Late`, `${inInk("C00000")}<a:t>Late`)
+      .replace(`${inInk("FFFFFF")}<a:t>Total`, `<a:rPr b="1"/><a:t>Total`);
+    const style = { header: { fill: "#FFC000", text: "#101010", bold: true }, body: { text: "#202020" } };
+    const { reopened } = await applyOps({ slides: [table, ""] }, { ...restyle, style });
+    const restyled = reopened.deck.slides[0]?.elements.at(-1) as TableElement;
+    const looks = restyled.rows.map((cells) =>
+      cells.map(({ text }) => {
+        const run = text?.paragraphs[0]?.runs[0];
+        return `${run?.color} ${run?.bold ?? false}`;
+      }),
+    );
+    expect(looks).toEqual([
+      ["#101010 true", "#101010 true"],
+      ["#202020 false", "#C00000 false"],
+      ["#202020 false", "#202020 false"],
+      ["#202020 true", "#202020 false"],
+    ]);
+  });
+
+  it("has a header's letters look like the others where the new look has no header", async () => {
+    const table = tableXml([["Branch"], ["North"]], { id: 2 })
+      .replace('<a:rPr lang="en-US"/>', `<a:rPr>${solidFillXml("101010")}</a:rPr>`)
+      .replace('<a:rPr lang="en-US"/>', `<a:rPr>${solidFillXml("F0F0F0")}</a:rPr>`);
+    const { reopened } = await applyOps({ slides: [table, ""] }, { ...restyle, styleName: "lightGrid" });
+    const { rows } = reopened.deck.slides[0]!.elements.at(-1) as TableElement;
+    expect(rows.flat().map(({ text }) => text?.paragraphs[0]?.runs[0]?.color)).toEqual(["#F0F0F0", "#F0F0F0"]);
+  });
+
   it("takes table properties and their style as markup", async () => {
     const tblPrXml = '<a:tblPr firstCol="1"><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>';
     const stylePart = { styleId: "{1}", styleDefXml: '<a:tblStyle styleId="{1}" styleName="Own"></a:tblStyle>' };

@@ -790,6 +790,34 @@ test.each([
   expect(new Set(lines)).toEqual(new Set([1]));
 });
 
+test("a new column is centred among centred ones, and as wide as those that are equally wide", async () => {
+  const rows = [
+    ["Workstream", "Decision", "2027", "2028"],
+    ["Pricing", "Approved by the board in June", "Design", "Run"],
+    ["Own brands", "Waits for the new director", "Search", "Expand"],
+  ];
+  const table = tableXml(rows, { box: [600000, 600000, 9000000, 900000] })
+    .replace(/<a:p>(?!(?:(?!<\/a:p>).)*<a:t>(?:Workstream|Pricing|Own brands)<)/gs, '<a:p><a:pPr algn="ctr"/>')
+    .replace(/(<a:gridCol w=")\d+("\/?>.*?<a:gridCol w=")\d+/s, "$12000000$24000000");
+  const { workspace, token, revision } = await withSlide(table);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const target = { slide: 0, el: "e_2" };
+  const fill = ["Owner", "Okafor", "Patel"].map((text, row) => ({
+    op: "setTableCell",
+    target,
+    row,
+    col: 2,
+    paragraphs: [{ runs: [{ text }] }],
+  }));
+  const commands = [{ op: "tableStructure", target, kind: "insert-col", index: 1 }, ...fill];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const edited = workspace.querySlideState(token, 0).elements[0]!.table!;
+  expect(edited.rows.map((cells) => cells[2]?.text?.paragraphs[0]?.align)).toEqual(["center", "center", "center"]);
+  const [, decision = 0, owner = 0, year] = edited.colWidths;
+  expect(owner).toBe(year);
+  expect(owner).toBeLessThan(decision);
+});
+
 test.each([
   ["remarks", ["备注", "需夜间施工", "业主协调", "已到场"], ["center", "left", "left", "left"]],
   ["shares", ["占比", "91%", "97%", "104%"], ["center", "right", "right", "right"]],

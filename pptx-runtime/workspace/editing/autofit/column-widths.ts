@@ -2,7 +2,7 @@
  * Divides the width of a table among its columns after some were added or removed. The table keeps its width, and text
  * on a single line stays there.
  */
-import { clamp, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
+import { clamp, groupBy, maxOf, minOf, sumOf } from "../../../../shared/index.ts";
 import { unwrappedLines } from "../../../analysis/index.ts";
 import type { SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
@@ -59,11 +59,8 @@ export function columnWidthOps(
       Math.max(oldWidth, roomFor(earlier, drawnBefore)),
     );
     const target = { slide: slideIndex, el: table.id };
-    const widths = shared(
-      needs,
-      sources.map((source) => (source === undefined ? undefined : widthOf(earlier, source))),
-      width,
-    );
+    const old = sources.map((source) => (source === undefined ? undefined : widthOf(earlier, source)));
+    const widths = inEqualParts(shared(needs, old, width), needs, old);
     const ops = widths.map((px, col) => ({ op: "setTableColWidth", target, col, wEmu: Math.round(px * emuPerPx) }));
     // A table that is written from the right is extended to the left, but a new column extends it to the right.
     const [{ offset }, cx] = [before.transform, sumOf(ops.map(({ wEmu }) => wEmu))];
@@ -146,6 +143,21 @@ function roomFor({ box, sourceId }: TableRenderNode, { nodes, widthPx }: RenderS
     widthPx - margin,
   );
   return end - box.x;
+}
+
+/** Keeps columns equally wide that were so, if their texts fit. New columns are as wide as most of the others. */
+function inEqualParts(
+  widths: readonly number[],
+  needs: readonly Need[],
+  old: readonly (number | undefined)[],
+): readonly number[] {
+  const byWidth = groupBy([...old.keys()], (col) => Math.round(old[col] ?? 0));
+  const added = byWidth.get(0) ?? [];
+  const [equal = []] = [...byWidth.values()].filter((cols) => cols !== added).sort((a, b) => b.length - a.length);
+  const cols = [...equal, ...added];
+  const part = sumOf(cols.map((col) => widths[col] ?? 0)) / cols.length;
+  const fits = equal.length > 1 && cols.every((col) => (needs[col]?.least ?? 0) <= part);
+  return fits ? widths.map((width, col) => (cols.includes(col) ? part : width)) : widths;
 }
 
 /**

@@ -1,0 +1,64 @@
+/** Removes the colours and weights of a table's texts, which would hide those of its style. */
+import { chromaOf } from "../../../../ooxml/drawing/portable.ts";
+import {
+  attrOfFirst,
+  findElements,
+  getAttr,
+  insertChildAfter,
+  ownChildXml,
+  removeAttr,
+  removeChildren,
+  replaceElements,
+  sliceSpan,
+  xmlBoolean,
+} from "../../../../ooxml/index.ts";
+import { groupBy } from "../../../../shared/index.ts";
+import { FILL_TAGS } from "../paint/fill.ts";
+
+const LETTERS = ["a:rPr", "a:endParaRPr"];
+/** The minimum chroma of a colour that marks words, as red does. */
+const VIVID = 60;
+
+/**
+ * Lets the table's style decide how the letters look. Marked words stay marked: those in a vivid colour that most others
+ * don't have, and bold ones below the header. A style without a header has no colours for letters, so those of the old
+ * header become like the others.
+ */
+export function withoutOwnLetters(xml: string): string {
+  const hasHeader = xmlBoolean(attrOfFirst(xml, "a:tblPr", "firstRow")) ?? false;
+  const rows = findElements(xml, "a:tr").map((row) => sliceSpan(xml, row));
+  const [ofHeader, ofBody] = [usualFill(rows.slice(0, 1)), usualFill(rows.slice(1))];
+  return replaceElements(xml, "a:tr", (row, at) => {
+    if (at > 0 && !hasHeader) return row;
+    const usual = colorIn(at === 0 ? ofHeader : ofBody);
+    const plain = (letters: string) => {
+      const color = colorIn(fillOf(letters));
+      const isBold = !(hasHeader && at === 0) && xmlBoolean(getAttr(letters, "b"));
+      const weighted = isBold ? letters : removeAttr(letters, "b");
+      if (isVivid(color) && color !== usual) return weighted;
+      const bare = removeChildren(weighted, FILL_TAGS);
+      return hasHeader || !ofBody ? bare : insertChildAfter(bare, ["a:ln"], ofBody);
+    };
+    return LETTERS.reduce((text, name) => replaceElements(text, name, plain), row);
+  });
+}
+
+/** The fill that most runs have. Empty for that of the style. */
+function usualFill(rows: readonly string[]): string {
+  const runs = rows.flatMap((row) => findElements(row, "a:r").map((run) => sliceSpan(row, run)));
+  const byFill = groupBy(runs, (run) => fillOf(ownChildXml(run, ["a:rPr"]) ?? ""));
+  return [...byFill].sort(([, a], [, b]) => b.length - a.length)[0]?.[0] ?? "";
+}
+
+function fillOf(letters: string): string {
+  return ownChildXml(letters, FILL_TAGS) ?? "";
+}
+
+/** The hexadecimal digits of a fill's colour, or the name of a theme's. */
+function colorIn(fill: string): string {
+  return attrOfFirst(fill, "a:srgbClr", "val")?.toUpperCase() ?? attrOfFirst(fill, "a:schemeClr", "val") ?? "";
+}
+
+function isVivid(color: string): boolean {
+  return color.startsWith("accent") || chromaOf(color) >= VIVID;
+}
