@@ -3,16 +3,15 @@
  * computed from the render tree, in pixels of the canvas. The editor's page uses this as well.
  */
 export { countContentBlocks } from "./audit/cards.ts";
+export { changedTextIssues } from "./audit/changed-texts.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
 export { colorBehind, isFainter, isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { isSideBar } from "./audit/covered-template.ts";
-export { crowdedTextIssues } from "./audit/crowded-texts.ts";
 export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { wordRects } from "./audit/entries.ts";
 export type { PaintPage } from "./audit/painted-ground.ts";
 export { formatAudit, formatPanelAudit } from "./audit/report.ts";
-export { shrunkTextIssues } from "./audit/shrunk-texts.ts";
 export { unbrokenScale } from "./audit/text-overflow.ts";
 export { cutOffPx } from "./audit/words.ts";
 export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";

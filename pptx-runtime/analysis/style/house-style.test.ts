@@ -54,6 +54,17 @@ test("a page whose only text is stressed gets content in the deck's own colour",
   expect(ofOrangeDeck.color).toBe("#C2410C");
 });
 
+test("text on a page of coloured headings has the colour of the small details below them", async () => {
+  const title = text(2, [60, 40, 1100, 60], "Four steps", { px: 48, color: "0393E4" });
+  const steps = [0, 1, 2].flatMap((at) => [
+    text(3 + at, [60 + 300 * at, 200, 250, 30], "January", { px: 24, color: "0393E4" }),
+    text(6 + at, [60 + 300 * at, 240, 250, 60], "New contract for power", { px: 16 }),
+  ]);
+  const prose = text(3, [60, 200, 600, 200], WORDS, { px: 28 });
+  const pages = await pagesOf([title, ...steps], [title, ...steps], [title, ...steps], [title, prose]);
+  expect(houseStyle(pages, 0).detail.color).toBe("#222222");
+});
+
 test("a deck's accent is what all its pages have, such as a red rule, and not the colour of one page's cards", async () => {
   const title = [panel(2, [60, 40, 80, 5], "9C2F2F"), text(3, [60, 60, 900, 60], "Sales", { px: 40 })];
   const label = text(4, [60, 10, 900, 20], "Trends", { color: "9C2F2F" });

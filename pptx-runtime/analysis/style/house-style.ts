@@ -17,7 +17,7 @@ import { chartColors, stressColors } from "./deck-colors.ts";
 import { fontToName } from "./fonts.ts";
 import { groundOf, type PictureColors, paperOn, templateColor } from "./ground.ts";
 import { inferPageStyle, type PageStyle } from "./page-style.ts";
-import { bareTextColor, bodySize, type RunningText, runningTextOf } from "./running-text.ts";
+import { bareTextColor, bareTextColors, bodySize, runningTextOf } from "./running-text.ts";
 import { ownTableLook, type TableLook } from "./table-look.ts";
 
 /** The size of running text where neither the deck's pages nor its template have one. */
@@ -107,8 +107,8 @@ export function houseStyle(
   const textColor =
     ownText?.color ??
     fromNearest(slides, slideIndex, ofSameLayout) ??
-    own.dominantText?.color ??
-    fromNearest(slides, slideIndex, onSameGround);
+    fromNearest(slides, slideIndex, onSameGround) ??
+    own.dominantText?.color;
 
   // If the background is a picture, the colour of the text shows whether it is dark.
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
@@ -127,9 +127,12 @@ export function houseStyle(
     (STOCK_ACCENTS.includes(deckAccent) ? ofTemplate() : undefined) ??
     deckAccent;
 
-  const usedColors = [usualColor(slides, running, textColor), textColor];
+  const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
+  // A vivid colour may be that of a single emphasis, or of headings above smaller text.
+  const isStressed = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
+  const usualColors = isStressed ? bareTextColors(slides.filter(isLikeThis)) : [];
   const color =
-    usedColors.find((each) => each && isReadable(each, background, OWN_CONTRAST)) ??
+    [...usualColors, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST)) ??
     colorLike([own.title?.color, textColor], background, [themeColors.get("tx1"), own.dominantText?.color]);
   const bodyPt = bodySize(slides, styles, running, ownText?.fontSize, textPt);
   const fontSize = detailSize(slide, bodyPt);
@@ -145,7 +148,6 @@ export function houseStyle(
   // The nearest table may have no totals.
   const total = fromNearest(slides, slideIndex, (page) => tableOn(page)?.total);
 
-  const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
   const { all: chart, leading } = chartColors(slides, slideIndex);
@@ -166,19 +168,6 @@ export function houseStyle(
     font: fontToName(slides, fonts),
     ink: hex6(ink) ?? "#000000",
   });
-}
-
-/**
- * The colour of most pages' running text, if the page's own is vivid. A single text in a vivid colour is an emphasis,
- * and not the usual text colour.
- */
-function usualColor(
-  slides: readonly RenderSlide[],
-  { pages, minPt }: RunningText,
-  textColor: string | undefined,
-): string | undefined {
-  if (textColor === undefined || chromaOf(textColor) < VIVID.chroma) return undefined;
-  return tally(slides.map((page, index) => [pages[index]?.color ?? bareTextColor(page, minPt), 1]))[0]?.[0];
 }
 
 /**

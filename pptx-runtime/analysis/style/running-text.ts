@@ -78,6 +78,20 @@ function placedTitlePt(slide: RenderSlide | undefined): number | undefined {
 
 /** The colour of running text that is directly on the background of the page. */
 export function bareTextColor(slide: RenderSlide, minPt: number): string | undefined {
+  return tally(bareTexts(slide, minPt).map(({ textColor, text }) => [textColor, text.length]))[0]?.[0];
+}
+
+/**
+ * The colours of all text that is directly on the background of these pages, the most used first. Details below coloured
+ * headings may be small, but are most of the words.
+ */
+export function bareTextColors(slides: readonly RenderSlide[]): string[] {
+  const texts = slides.flatMap((slide) => bareTexts(slide, 0));
+  const used = tally(texts.map(({ textColor, text, fontSizePt = 0 }) => [textColor, fontSizePt * text.length]));
+  return used.map(([color]) => color);
+}
+
+function bareTexts(slide: RenderSlide, minPt: number): NodeInfo[] {
   const nodes = nodeIndex(slide);
   const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type, fontSizePt = minPt }) => {
     const node = nodes.get(id);
@@ -92,7 +106,5 @@ export function bareTextColor(slide: RenderSlide, minPt: number): string | undef
     slide,
   );
   const isHeading = bare.every((info) => info === title || (info.fontSizePt ?? 0) < (title?.fontSizePt ?? 0));
-  return tally(
-    (isHeading ? bare.filter((info) => info !== title) : bare).map(({ textColor, text }) => [textColor, text.length]),
-  )[0]?.[0];
+  return isHeading ? bare.filter((info) => info !== title) : bare;
 }

@@ -10,6 +10,7 @@ import {
   hex6,
   layoutOf,
   type NodeInfo,
+  neighbours,
   nodeIndex,
   PPT_SINGLE,
   rightOf,
@@ -56,15 +57,33 @@ export function likePeers(op: OpRecord, page: RenderSlide, fonts: readonly (stri
   const looks = groupBy(peers, ({ fill, textColor, fontSizePx }) =>
     JSON.stringify([op.fill ? undefined : fill, isColored ? undefined : textColor, fontSizePx]),
   );
-  const sentPx = Number(Array.isArray(op.paragraphs) ? runsOf(op.paragraphs[0])[0]?.fontSize : undefined);
-  // In a row of headings with descriptions, the text size shows which of the two the new element is.
-  const isOfSize = ([peer]: readonly NodeInfo[]) => Math.abs((peer?.fontSizePx ?? sentPx) - sentPx) <= SAME_SIZE_PX;
-  const alike = [...looks.values()].sort((a, b) => Number(isOfSize(b)) - Number(isOfSize(a)) || b.length - a.length);
+  const sent = runs[0] ?? {};
+  const alike = [...looks.values()].sort(
+    (a, b) => resemblance(box, sent, b) - resemblance(box, sent, a) || b.length - a.length,
+  );
   const [peer, another] = alike[0] ?? [];
   const isPair = peer?.fill !== undefined && SIZES.every((side) => Math.abs(peer[side] - box[side]) <= SAME_SIZE_PX);
-  return peer && (another || isPair)
-    ? withLooksOf(alike[0]?.find(({ fill }) => isSameColor(fill, op.fill)) ?? peer, op, page, fonts)
-    : op;
+  if (!peer || !(another || isPair)) return op;
+  const colorsLike = ({ fill, textColor }: NodeInfo) =>
+    Number(isSameColor(fill, op.fill)) + Number(isSameColor(textColor, sent.color));
+  return withLooksOf(bestBy(alike[0] ?? [], colorsLike) ?? peer, op, page, fonts);
+}
+
+/**
+ * Rates how much a new element resembles a group of others, by the looks with which it was sent and then by its place.
+ * In a column of headings with descriptions, this shows which of the two it is.
+ */
+function resemblance(box: PxRect, sent: RunLooks, group: readonly NodeInfo[]): number {
+  const isSize = (px = Number.NaN) => Math.abs(px - Number(sent.fontSize)) <= SAME_SIZE_PX;
+  const ofColor = sent.color ? group.filter(({ textColor }) => isSameColor(textColor, sent.color)) : [];
+  const signs = [
+    isSize(group[0]?.fontSizePx),
+    ofColor.length > 1,
+    isInRhythm(box, group),
+    group.some(({ h }) => Math.abs(h - box.h) <= SAME_SIZE_PX),
+  ];
+  // Each sign counts more than all that follow it.
+  return signs.reduce((sum, isGiven) => 2 * sum + Number(isGiven), 0);
 }
 
 function isInLine(one: PxRect, other: PxRect): boolean {
@@ -72,6 +91,15 @@ function isInLine(one: PxRect, other: PxRect): boolean {
   const wider = Math.max(one.w, other.w) / Math.min(one.w, other.w);
   const isBelow = isNear(one.x, other.x) || isNear(rightOf(one), rightOf(other));
   return (isNear(one.y, other.y) && wider <= WIDER.inRow) || (isBelow && wider <= WIDER.inColumn);
+}
+
+/** Tells whether an element continues a column of others that are at the same distance from each other. */
+function isInRhythm(box: PxRect, peers: readonly PxRect[]): boolean {
+  const tops = peers.map(({ y }) => y).sort((a, b) => a - b);
+  const [step = 0, ...others] = neighbours(tops).map(([upper, lower]) => lower - upper);
+  if (step <= SAME_EDGE_PX || others.some((other) => Math.abs(other - step) > SAME_EDGE_PX)) return false;
+  const steps = (box.y - (tops[0] ?? 0)) / step;
+  return Math.abs(steps - Math.round(steps)) * step <= SAME_EDGE_PX;
 }
 
 /** Compares colours without their transparency, which agents seldom send. */

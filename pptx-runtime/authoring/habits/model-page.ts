@@ -8,6 +8,7 @@
  * any text, and `framedPage` those without placeholders and titles.
  */
 
+import { sumOf } from "../../../shared/index.ts";
 import {
   areaOf,
   bottomOf,
@@ -15,6 +16,7 @@ import {
   deepIntersection,
   hasText,
   isVacant,
+  latinLength,
   liesWithin,
   likeliestTitle,
   median,
@@ -26,7 +28,7 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
-import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderNode, RenderSlide, TextLine } from "../../render/index.ts";
 import { acrossPicture, pictureBeside } from "./beside-pictures.ts";
 import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
 import { columnOf, paintedColumn, tallTitles } from "./side-column.ts";
@@ -60,6 +62,9 @@ const MAX_PANEL = 0.5;
 const MAX_CONTENT_ELEMENTS = 80;
 /** The minimum size of running text, relative to that of most of the deck's text. Smaller text is a note. */
 const MIN_BODY_SHARE = 0.75;
+
+/** In Latin letters: the minimum length of a text that shows in which size the deck writes more than labels. */
+const MIN_PROSE_LENGTH = 60;
 
 /**
  * Matches the number of a list item, as in "1.", "①" or "a)". A single letter doesn't count, since some fonts draw a
@@ -95,7 +100,7 @@ export interface ModelPage extends CopiedPage {
   readonly isNumbered: boolean;
   /** A running text in the deck's usual looks. It may belong to another page. */
   readonly usualText?: NodeInfo & { readonly isPlaced: boolean };
-  /** Whether the deck has texts of several paragraphs, but none with bullets. */
+  /** Whether the deck has lists, but none with bullets. */
   readonly hasPlainPoints?: boolean;
 }
 
@@ -164,6 +169,8 @@ export function modelPage(
   // If no possible model has running text, the usual looks are those on other pages.
   const written = [models, contentPages].map((pages) => pages.filter(hasRunningText)).find(({ length }) => length > 0);
   const [usualPage] = usual(written ?? [], ({ body }) => body);
+  const [prosePage] = usual(titledPages.filter(mainText), mainText);
+  const usualText = usualPage?.body ?? (prosePage && mainText(prosePage));
   const model = withBody ?? titled[0];
   if (!model) return undefined;
   const layoutOf = ({ slideIndex }: ModelPage) => slides[slideIndex]?.layoutPath;
@@ -174,10 +181,17 @@ export function modelPage(
     ...model,
     ...(places && { title: { ...model.title, ...places.title }, isMisplaced: true }),
     ...(model.body && places?.body && { body: { ...model.body, ...places.body } }),
-    ...(usualPage?.body && { usualText: { ...usualPage.body, isPlaced: usualPage.hasTextPlace } }),
+    ...(usualText && { usualText: { ...usualText, isPlaced: usualPage?.hasTextPlace === true } }),
     hasPlainPoints: hasPlainPoints(titledPages.flatMap(({ slideIndex }) => slides[slideIndex] ?? [])),
   };
   return slide ? inRoomOfPicture(placed, slide) : placed;
+}
+
+/** The text with most of the words below a page's title, even if it is too narrow for other texts. */
+function mainText({ content }: ModelPage): NodeInfo | undefined {
+  const texts = content.filter((info) => isWritten(info) && !info.fill);
+  const length = sumOf(texts.map(({ text }) => latinLength(text)));
+  return texts.find(({ text }) => latinLength(text) >= Math.max(MIN_PROSE_LENGTH, length / 2));
 }
 
 function inRoomOfPicture(page: ModelPage, slide: RenderSlide): ModelPage {
@@ -440,17 +454,28 @@ function isOfOneKind(node: RenderNode | undefined): boolean {
 }
 
 function hasPlainPoints(slides: readonly RenderSlide[]): boolean {
-  const texts = slides.flatMap((slide) => [...nodeIndex(slide).values()].map(bulletsIn));
-  return texts.filter(({ length }) => length > 1).length > 1 && !texts.flat().includes(true);
+  const nodes = slides.flatMap((slide) => [...nodeIndex(slide).values()]);
+  return nodes.filter(isList).length > 1 && !nodes.flatMap(bulletsIn).includes(true);
+}
+
+/** Tells whether a text has several paragraphs that look alike. A heading with a description below it is no list. */
+function isList(node: RenderNode): boolean {
+  const looks = openingsIn(node).map(({ runs }) => {
+    const word = runs.find(({ isBullet, text }) => !isBullet && text.trim());
+    return [word?.color, word?.bold, word?.fontSizePx].join(" ");
+  });
+  return looks.length > 1 && new Set(looks).size === 1;
 }
 
 /** Returns for each paragraph with text whether it has a bullet. */
 function bulletsIn(node: RenderNode | undefined): boolean[] {
+  return openingsIn(node).map(({ runs }) => runs.some(({ isBullet }) => isBullet));
+}
+
+/** The first line of each paragraph with text. */
+function openingsIn(node: RenderNode | undefined): TextLine[] {
   if (node?.type !== "text" && node?.type !== "shape") return [];
-  const openings = (node.text?.lines ?? []).filter(
-    ({ paraStart, runs }) => paraStart && runs.some(({ text }) => text.trim()),
-  );
-  return openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet));
+  return (node.text?.lines ?? []).filter(({ paraStart, runs }) => paraStart && runs.some(({ text }) => text.trim()));
 }
 
 /** Tells whether a text that is no placeholder has a fill or an outline. */

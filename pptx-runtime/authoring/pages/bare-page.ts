@@ -105,8 +105,10 @@ export function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, t
   const painted =
     deck.paint && paintedContentArea(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
   const slideIndex = anchor + 1;
-  // If the text isn't in a placeholder, its frame may only fit its own words, for example beside a picture.
-  const drawnBody = model && !model.hasTextPlace && !hasOwnLooks ? model.body : undefined;
+  // If the text isn't in a placeholder, its frame may only fit its own words, for example beside a picture. And a single
+  // paragraph doesn't show how the deck writes several points.
+  const isOtherKind = textOf(body?.paragraphs).includes("\n") && !model?.body?.text.trim().includes("\n");
+  const drawnBody = model && !model.hasTextPlace && (!hasOwnLooks || isOtherKind) ? model.body : undefined;
   return {
     ...start,
     deck,

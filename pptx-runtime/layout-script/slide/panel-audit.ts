@@ -3,12 +3,11 @@
  * leave the rest.
  */
 import {
+  changedTextIssues,
   collectSlideLayoutIssues,
-  crowdedTextIssues,
   diffAuditIssues,
   formatPanelAudit,
   type PaintPage,
-  shrunkTextIssues,
 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 
@@ -33,8 +32,7 @@ export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?
   const shown = findings(bare);
   const caused = [
     ...shown.filter((_, index) => fresh.has(now[index] ?? "")),
-    ...shrunkTextIssues(underRunTimeIds(before), bare),
-    ...crowdedTextIssues(underRunTimeIds(before), bare),
+    ...changedTextIssues(underRunTimeIds(before), bare),
   ];
   const earlier = shown.filter((_, index) => !fresh.has(now[index] ?? ""));
   const audit = formatPanelAudit(caused).trimStart();

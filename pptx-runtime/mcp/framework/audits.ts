@@ -2,8 +2,8 @@
 import {
   type AuditDelta,
   auditSlideLayout,
+  changedTextIssues,
   collectNodeInfos,
-  crowdedTextIssues,
   diffAuditIssues,
   elementsNamed,
   formatAudit,
@@ -11,7 +11,6 @@ import {
   formatLayoutWhitespace,
   isVacant,
   nodeIndex,
-  shrunkTextIssues,
 } from "../../analysis/index.ts";
 import { sharedElements, strikingTexts, usualPlaces } from "../../authoring/index.ts";
 import { paintSmall } from "../../host-services/index.ts";
@@ -35,7 +34,7 @@ function findingsOf({ slides }: DeckSnapshot, index: number, complete: boolean):
   return slide ? auditSlideLayout(slide, { complete, paint: paintSmall }) : ["page could not be rendered for audit"];
 }
 
-/** Audits the present state of a page, and finds the texts that a change has made smaller or crowded. */
+/** Audits the present state of a page, and finds the texts that a change has made worse. */
 export function auditPage(snapshot: DeckSnapshot, index: number, before: DeckSnapshot): string {
   return formatAudit([
     ...tagged(findingsOf(snapshot, index, false), index),
@@ -45,7 +44,7 @@ export function auditPage(snapshot: DeckSnapshot, index: number, before: DeckSna
 
 function changedTexts({ slides, slideIds }: DeckSnapshot, index: number, before: DeckSnapshot): string[] {
   const [old, now] = [before.slides[before.slideIds.indexOf(slideIds[index] ?? "")], slides[index]];
-  return old && now ? tagged([...shrunkTextIssues(old, now), ...crowdedTextIssues(old, now)], index) : [];
+  return old && now ? tagged(changedTextIssues(old, now), index) : [];
 }
 
 /**
@@ -94,8 +93,8 @@ function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSn
     }),
     findings.flatMap(({ index, lines }) => tagged(lines, index)),
   );
-  const shrunk = indexes.flatMap((index) => changedTexts(after, index, before));
-  return { ...delta, introduced: [...delta.introduced, ...shrunk] };
+  const changed = indexes.flatMap((index) => changedTexts(after, index, before));
+  return { ...delta, introduced: [...delta.introduced, ...changed] };
 }
 
 /**
@@ -162,7 +161,12 @@ export function auditAddedPage(snapshot: DeckSnapshot, index: number) {
 export function auditNewPage(snapshot: DeckSnapshot, index: number, further: readonly string[] = []) {
   const layoutWhitespace = formatLayoutWhitespace(snapshot, [index]);
   const isInherited = isOfDeck(snapshot, index);
-  const own = [...findingsOf(snapshot, index, false).filter((finding) => !isInherited(finding)), ...further];
+  const slide = snapshot.slides[index];
+  const found = [
+    ...findingsOf(snapshot, index, false),
+    ...(slide ? changedTextIssues({ ...slide, nodes: [] }, slide) : []),
+  ];
+  const own = [...found.filter((finding) => !isInherited(finding)), ...further];
   return { auditScope: "absolute", layoutAudit: formatAudit(tagged(own, index)).trim(), layoutWhitespace };
 }
 

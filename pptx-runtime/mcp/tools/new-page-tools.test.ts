@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { collectNodeInfos, layoutOf } from "../../analysis/index.ts";
+import { collectNodeInfos, layoutOf, nodeIndex } from "../../analysis/index.ts";
 import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../testing/index.ts";
 import { px, textBox } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
@@ -1012,6 +1012,31 @@ test.each([
   const node = snapshot().slides[3]!.nodes.at(-1)!;
   const lines = "text" in node ? (node.text?.lines ?? []) : [];
   expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet === true))).toEqual(bullets);
+});
+
+test("in a deck of text boxes, points look like its small details below coloured headings, in the size of its prose", async () => {
+  const blue = solidFillXml("0393E4");
+  const title = shapeXml({ id: 2, box: px(60, 40, 1100, 70), paragraphs: run("Where we stand", `sz="3400">${blue}`) });
+  const cards = [0, 1, 2, 3].map((at) =>
+    shapeXml({
+      id: 3 + at,
+      box: px(60 + 290 * at, 200, 250, 200),
+      paragraphs:
+        run("Service", `sz="1600" b="1">${blue}`) + run("Answers in a day", `sz="1000">${solidFillXml("333333")}`),
+    }),
+  );
+  const prose = shapeXml({
+    id: 3,
+    box: px(500, 200, 600, 200),
+    paragraphs: run("The lighting pays for itself in two years. ".repeat(3), `sz="2000">${solidFillXml("333333")}`),
+  });
+  const shapes = [[title], [title, ...cards], [title, ...cards], [title, prose], [title]];
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: shapes.map((each) => ({ shapes: each })) }));
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Fast", "Cheap")] });
+  const { id, textColor, fontSizePt } = collectNodeInfos(snapshot().slides[5]!).at(-1)!;
+  const lines = layoutOf(nodeIndex(snapshot().slides[5]!).get(id))!.lines;
+  const bullets = lines.map(({ runs }) => runs.find(({ isBullet }) => isBullet)?.text);
+  expect({ textColor, fontSizePt, bullets }).toEqual({ textColor: "#333333", fontSizePt: 20, bullets: ["•", "•"] });
 });
 
 test.each([

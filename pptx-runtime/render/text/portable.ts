@@ -1,5 +1,5 @@
 /** The part of this folder that pages may load. It imports nothing of Node. */
-export { cutAtSharedMarks, graphemes, isBlank, isWideChar } from "./characters.ts";
+export { cutAtSharedMarks, graphemes, isBlank, isWideChar, segmenterBy } from "./characters.ts";
 export { anchorShift } from "./frame/anchor.ts";
 export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
 export { loneLineEnd } from "./frame/shrink.ts";
