@@ -15,6 +15,8 @@ import { layOutRadar } from "./layouts/radar.ts";
 import { layOutScatter } from "./layouts/scatter.ts";
 import { layOutAreas3D } from "./layouts/solid/areas.ts";
 import { layOutColumns3D } from "./layouts/solid/columns.ts";
+import { layOutLines3D } from "./layouts/solid/lines.ts";
+import { layOutSurface } from "./layouts/solid/surface.ts";
 import { layOutSunburst } from "./layouts/sunburst.ts";
 import { isWithinLimits, thinToLimit } from "./wire-limits.ts";
 
@@ -24,7 +26,8 @@ const LAYOUTS: Record<ChartKind, ChartLayout> = {
   radar: layOutRadar,
   funnel: layOutFunnel,
   sunburst: layOutSunburst,
-  line: layOutCategoryChart,
+  surface: layOutSurface,
+  line: layOutLines,
   bar: layOutBars,
   area: layOutAreas,
 };
@@ -61,6 +64,10 @@ function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRend
 function layOutBars(canvas: ChartCanvas): boolean {
   if (canvas.model.barDir === "bar") return layOutHorizontalBars(canvas);
   return (plotsOnly("bar", canvas.model) && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
+}
+
+function layOutLines(canvas: ChartCanvas): boolean {
+  return (plotsOnly("line", canvas.model) && layOutLines3D(canvas)) || layOutCategoryChart(canvas);
 }
 
 function layOutPies(canvas: ChartCanvas): boolean {

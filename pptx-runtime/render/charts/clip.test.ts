@@ -30,7 +30,7 @@ describe("an axis with fixed ends", () => {
   it.each<Partial<ChartModel>>([
     {},
     { barDir: "bar" },
-    { kind: "area", area3D: { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: false } },
+    { kind: "area", area3D: { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: false, rAngAx: false } },
   ])("states them as fractions in a percent stack of %o", (chart) => {
     const node = draw([[1], [3]], { ...chart, grouping: "percentStacked", valAxis: { min: 0.2, max: 1 } });
     const ticks = texts(node).filter((text) => text.endsWith("%"));

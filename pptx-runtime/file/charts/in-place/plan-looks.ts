@@ -62,6 +62,9 @@ const LEGEND_ROOM = {
   l: { at: "x", extent: "w", legend: 0.2, axis: 0.08 },
 } as const;
 
+const SURFACE_PLOTS = ["c:surfaceChart", "c:surface3DChart"];
+const NO_MARKS = "The points of a surface have no labels or colours of their own.";
+
 /** Returns a chart's XML with these formats. Throws if the chart doesn't support them. */
 export function withChartLooks(xml: string, { textColor, textFont, textEaFont, ...looks }: ChartLooks): string {
   const { labelColors, ...others } = looks;
@@ -84,6 +87,8 @@ export function withChartLooks(xml: string, { textColor, textFont, textEaFont, .
     throw refused(ONLY_CLASSIC_CHARTS);
   }
   const plots = plotArea.children.filter((child) => child.child("c:ser"));
+  const ofMarks = [looks.dataLabels, looks.colorScheme, looks.pointColors];
+  if (ofMarks.some(Boolean) && plots.some(({ name }) => SURFACE_PLOTS.includes(name))) throw refused(NO_MARKS);
   const patches = [
     ...chartTitle(chart, looks.title),
     ...axisPatches(plotArea, looks),

@@ -55,7 +55,8 @@ export function applyStyle(
   const varies = (one: ChartSeriesModel) => (kind === "pie" ? varyColors !== false : one.variesPoints === true);
   const pointCount = ({ values }: ChartSeriesModel) => values.length + (secondPlot ? 1 : 0);
   const counts = series.map((one, index) => (varies(one) ? pointCount(one) : (one.paletteIdx ?? index) + 1));
-  const count = Math.min(maxOf(counts, 1), MAX_COLORS);
+  // The colours of a surface belong to its steps, of which there are rarely more than accents.
+  const count = kind === "surface" ? ACCENTS.length : Math.min(maxOf(counts, 1), MAX_COLORS);
   const themePalette = accents && variants(baseColors(accents, style % STYLE_COLUMNS), count);
   // Edits change models in place, so each chart needs records of its own.
   const ownFills = new Map<string | undefined, { fill?: ChartMarkFill }>();

@@ -27,7 +27,7 @@ function parse(plotArea: string, chart = "", space = ""): ChartModel | undefined
 describe("parseChartXml", () => {
   it.each([
     ["malformed XML", "<c:barChart>"],
-    ["an unknown plot", plot("surface")],
+    ["an unknown plot", plot("waterfall")],
     ["a series without a cache", plot("bar", series("", "<c:val><c:numRef><c:f>A!B1</c:f></c:numRef></c:val>"))],
   ])("declines %s", (_, plotArea) => expect(parse(plotArea)).toBeUndefined());
 
@@ -99,9 +99,23 @@ describe("parseChartXml", () => {
 
   const painted = `<c:spPr>${fill("111111")}<a:ln w="25400">${fill("222222")}<a:prstDash val="dash"/></a:ln></c:spPr>`;
   const axis = (name: string, content: string) => `${plot("bar")}<c:${name}>${content}</c:${name}>`;
-  it.each<[string, string, object]>([
+  it.each<[string, string, object, string?]>([
     ["a doughnut", plot("doughnut"), { kind: "pie", holePct: 50 }],
     ["a pie", plot("pie3D", set("varyColors", 0) + series()), { holePct: 0, varyColors: false, pseudo3D: true }],
+    [
+      "a 3D pie that is turned",
+      plot("pie3D"),
+      { firstSliceAngDeg: 60 },
+      `<c:view3D>${set("rotX", 30)}${set("rotY", 60)}</c:view3D>`,
+    ],
+    [
+      "a surface",
+      plot(
+        "surface",
+        `${series()}${set("wireframe", 0)}<c:bandFmts><c:bandFmt>${set("idx", 1)}${painted}</c:bandFmt></c:bandFmts>`,
+      ),
+      { kind: "surface", surface: { rotX: 90, rotY: 0, depthPct: 100, bandColors: [undefined, "#111111"] } },
+    ],
     ["3D bars", plot("bar3D"), { bar3D: { rotX: 15, rotY: 20, depthPct: 100, rAngAx: true, serAxLabels: false } }],
     [
       "stock",
@@ -186,7 +200,7 @@ describe("parseChartXml", () => {
       ),
       { dataLabelPoints: [{ idx: 1, movedBy: { x: 0.1, y: -0.2 }, leaderLine: {} }] },
     ],
-  ])("reads %s", (_, plotArea, expected) => expect(parse(plotArea)).toMatchObject(expected));
+  ])("reads %s", (_, plotArea, expected, chart) => expect(parse(plotArea, chart)).toMatchObject(expected));
 
   it.each([
     ["fixedVal", set("val", 2), [2, 2, 2], [2, 2, 2]],

@@ -9,8 +9,10 @@ import type {
   ChartModel,
   ChartStock,
   ChartStroke,
+  ChartSurface,
 } from "../../model/index.ts";
 import { joinedPlot, type Plot, type Plots } from "./plots.ts";
+import { perPointList } from "./point-caches.ts";
 import {
   above,
   flag,
@@ -30,6 +32,7 @@ import { textLook } from "./text-look.ts";
 /** The default gap between bars, and between the rows of a 3D chart, in percent of a bar. */
 const DEFAULT_GAP_PCT = 150;
 const PLOTS_3D = ["c:bar3DChart", "c:area3DChart", "c:line3DChart", "c:pie3DChart"];
+const SURFACES = ["c:surface3DChart", "c:surfaceChart"];
 
 export function readPlotSettings({ kind, element: plot }: Plot, theme: MaybeTheme): Partial<ChartModel> {
   switch (kind) {
@@ -60,6 +63,8 @@ export function readPlotSettings({ kind, element: plot }: Plot, theme: MaybeThem
       const style = val(plot, "c:radarStyle");
       return { radarStyle: style === "filled" || style === "marker" ? style : "standard" };
     }
+    case "surface":
+      return {};
   }
 }
 
@@ -109,8 +114,9 @@ export function readDataTable(table: MaybeElement, theme: MaybeTheme): ChartData
   });
 }
 
-export function read3DSettings(view: MaybeElement, plotArea: XmlElement): Partial<ChartModel> {
-  if (!PLOTS_3D.some((name) => plotArea.child(name))) return {};
+export function read3DSettings(view: MaybeElement, plotArea: XmlElement, theme: MaybeTheme): Partial<ChartModel> {
+  const surface = SURFACES.map((name) => plotArea.child(name)).find(Boolean);
+  if (!surface && !PLOTS_3D.some((name) => plotArea.child(name))) return {};
   const seriesAxis = plotArea.given("c:serAx");
   const depthOf = (plot: XmlElement): ChartArea3D => ({
     rotX: intVal(view, "c:rotX") ?? 15,
@@ -118,17 +124,35 @@ export function read3DSettings(view: MaybeElement, plotArea: XmlElement): Partia
     gapDepthPct: intVal(plot, "c:gapDepth") ?? DEFAULT_GAP_PCT,
     serAxLabels:
       seriesAxis !== undefined && !isOn(seriesAxis, "c:delete") && val(seriesAxis, "c:tickLblPos") !== "none",
+    rAngAx: val(view, "c:rAngAx") !== "0",
   });
+  const depthPct = intVal(view, "c:depthPercent") ?? 100;
+  if (surface) {
+    const isContour = surface.name === "c:surfaceChart" && !view;
+    return {
+      surface: compact<ChartSurface>({
+        ...depthOf(surface),
+        ...(isContour && { rotX: 90, rotY: 0 }),
+        rAngAx: false,
+        depthPct,
+        wireframe: flag(isOn(surface, "c:wireframe")),
+        bandColors: perPointList(
+          surface.child("c:bandFmts")?.all("c:bandFmt") ?? [],
+          (band) => intVal(band, "c:idx"),
+          (band) => solidColor(band.child("c:spPr"), theme),
+        ),
+      }),
+    };
+  }
   const bars = plotArea.child("c:bar3DChart");
   const areas = plotArea.child("c:area3DChart");
+  const lines = plotArea.child("c:line3DChart");
   return {
     pseudo3D: true,
     rotXDeg: intVal(view, "c:rotX"),
-    bar3D: bars && {
-      ...depthOf(bars),
-      depthPct: intVal(view, "c:depthPercent") ?? 100,
-      rAngAx: val(view, "c:rAngAx") !== "0",
-    },
+    ...(plotArea.child("c:pie3DChart") && { firstSliceAngDeg: intVal(view, "c:rotY") }),
+    bar3D: bars && { ...depthOf(bars), depthPct },
     area3D: areas && depthOf(areas),
+    line3D: lines && depthOf(lines),
   };
 }

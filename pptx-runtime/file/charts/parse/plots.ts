@@ -5,7 +5,7 @@ import type { CartesianPlotKind } from "../../model/index.ts";
 import { isOn, type MaybeElement, val } from "./settings.ts";
 
 export interface Plot {
-  readonly kind: CartesianPlotKind | "pie" | "scatter" | "radar";
+  readonly kind: CartesianPlotKind | "pie" | "scatter" | "radar" | "surface";
   readonly element: XmlElement;
 }
 
@@ -41,6 +41,8 @@ const SOLE_PLOTS: readonly (readonly [Plot["kind"], name: string])[] = [
   ["scatter", "c:scatterChart"],
   ["scatter", "c:bubbleChart"],
   ["radar", "c:radarChart"],
+  ["surface", "c:surface3DChart"],
+  ["surface", "c:surfaceChart"],
 ];
 
 export function findPlots(plotArea: XmlElement): Plots | undefined {

@@ -200,7 +200,7 @@ function toneOf(fill: ChartMarkFill | undefined): string | undefined {
 }
 
 function combinedKind({ kind }: Plot): ChartSeriesModel["plotKind"] {
-  return kind === "pie" || kind === "radar" ? undefined : kind;
+  return kind === "pie" || kind === "radar" || kind === "surface" ? undefined : kind;
 }
 
 function pointIndex(point: XmlElement): number | undefined {

@@ -12,6 +12,7 @@ export function writtenKind({ kind, series, grouping, pseudo3D, holePct = 0 }: C
     case "pie":
       if (holePct > 0) return "doughnut";
       return pseudo3D ? "pie3D" : "pie";
+    case "surface":
     case "funnel":
     case "sunburst":
       return undefined;

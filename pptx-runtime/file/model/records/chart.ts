@@ -7,7 +7,7 @@ import type { AXIS_TEXTS, CHART_TEXTS, ChartTextLook, DefaultTextFields, LookFie
 import type { FillModel, GradientFill, ImageFill, PatternFill } from "./paint.ts";
 
 export type CartesianPlotKind = "bar" | "area" | "line";
-export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "funnel" | "sunburst";
+export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "surface" | "funnel" | "sunburst";
 /** A fill that isn't a single colour. */
 export type ChartMarkFill = GradientFill | PatternFill | ChartPictureFill;
 
@@ -45,6 +45,8 @@ export interface ChartModel
   rotXDeg?: number;
   bar3D?: ChartBar3D;
   area3D?: ChartArea3D;
+  line3D?: ChartArea3D;
+  surface?: ChartSurface;
 
   /** The grouping as written: "clustered", "stacked", "percentStacked" or "standard". */
   grouping?: string;
@@ -383,12 +385,20 @@ export interface ChartArea3D {
   gapDepthPct: number;
   /** Whether the series axis shows the names of the series. */
   serAxLabels: boolean;
+  /** Whether the axes are at right angles. */
+  rAngAx: boolean;
 }
 
 export interface ChartBar3D extends ChartArea3D {
   depthPct: number;
-  /** Whether the axes are at right angles. */
-  rAngAx: boolean;
+}
+
+/** A surface through the values of all series. It has a colour for each step of the value axis. */
+export interface ChartSurface extends ChartArea3D {
+  depthPct: number;
+  wireframe?: true;
+  /** The colours of steps that have one of their own. */
+  bandColors?: (string | undefined)[];
 }
 
 /**

@@ -132,6 +132,7 @@ function isInRows({ legendPos }: ChartModel): boolean {
 
 /** Tells whether a column of names reads upward, as beside stacked columns, or bars whose first series is the lowest. */
 function readsUpward(model: ChartModel): boolean {
+  if (model.kind === "surface") return true;
   return (model.kind === "bar" && model.barDir === "bar") !== isStacked(model) && model.kind !== "line";
 }
 

@@ -4,7 +4,7 @@ import { clamp, RADIANS_PER_DEGREE } from "../../../../../shared/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
-import { type Disc, discOf, discPoint, type Slice } from "./slices.ts";
+import { type Disc, discOf, discPoint, middleDeg, type Slice } from "./slices.ts";
 
 /** The height of the rim, in vertical radii. */
 const DEPTH_K = 0.38;
@@ -22,12 +22,25 @@ export function tiltedDisc(plot: PxRect, spread: number, tiltDeg = 30): Disc {
 }
 
 export function drawTiltedSlices(canvas: ChartCanvas, slices: readonly Slice[], disc: Disc): void {
-  for (const slice of slices) {
-    for (const d of rimFaces(slice, discOf(slice, disc))) canvas.path({ d, fill: shade(slice.color, 0.72) });
+  const depthOf = (slice: Slice) => Math.sin(middleDeg(slice) * RADIANS_PER_DEGREE);
+  const backFirst = slices.toSorted((a, b) => depthOf(a) - depthOf(b));
+  for (const slice of backFirst) {
+    const own = discOf(slice, disc);
+    for (const d of cutFaces(slice, own)) canvas.path({ d, fill: shade(slice.color, 0.6) });
+    for (const d of rimFaces(slice, own)) canvas.path({ d, fill: shade(slice.color, 0.72) });
+    canvas.path({ d: topFace(slice, own), fill: slice.color, stroke: "#ffffff" });
   }
-  for (const slice of slices) {
-    canvas.path({ d: topFace(slice, discOf(slice, disc)), fill: slice.color, stroke: "#ffffff" });
-  }
+}
+
+/** The faces along both edges of a slice that is pulled out. The top covers the one that looks away. */
+function cutFaces({ startDeg, sweepDeg, explosion }: Slice, disc: Disc): string[] {
+  if (explosion === 0 || sweepDeg >= FULL_TURN_DEG) return [];
+  const { cx, cy, ry } = disc;
+  const drop = DEPTH_K * ry;
+  return [startDeg, startDeg + sweepDeg].map((deg) => {
+    const [x, y] = discPoint(disc, deg);
+    return `M ${cx} ${cy} L ${x} ${y} L ${x} ${y + drop} L ${cx} ${cy + drop} Z`;
+  });
 }
 
 /**

@@ -5,17 +5,8 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { seriesColor } from "../../defaults.ts";
 import { axisLabelStyle, MIN_TICK_PITCH, showsLabels } from "../../elements/axes.ts";
-import { drawLegend } from "../../elements/legend.ts";
-import {
-  dataRange,
-  hasValues,
-  isPercentStacked,
-  isStacked,
-  plottedAxis,
-  plottedValues,
-  pointCount,
-} from "../../series-values.ts";
-import { axisScale } from "../../ticks.ts";
+import { drawLegend, seriesEntries } from "../../elements/legend.ts";
+import { hasValues, isStacked, plottedValues, pointCount } from "../../series-values.ts";
 import type { Corner } from "./projection.ts";
 import {
   drawCategoryLabels,
@@ -26,6 +17,7 @@ import {
   MIN_FACE_HEIGHT,
   type Stage,
   sideFace,
+  stageScale,
   TOP_SHADE,
 } from "./stage.ts";
 
@@ -47,7 +39,7 @@ const FURTHER_ROW_DEPTH = 0.135;
  */
 const MAX_FURTHER_ROWS = 2;
 /** The depth of a ribbon, in shares of its row. */
-const RIBBON_SHARE = 0.62;
+export const RIBBON_SHARE = 0.62;
 
 export function layOutAreas3D(canvas: ChartCanvas): boolean {
   const { model } = canvas;
@@ -55,7 +47,7 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
   if (!view || !model.series.some(hasValues)) return false;
 
   const labelled = showsLabels(model.catAxis) && model.categories.some(Boolean);
-  const stage = areaStage(canvas, view, labelled);
+  const stage = ribbonStage(canvas, view, labelled);
   const count = pointCount(model);
   drawStage(canvas, stage);
   if (isStacked(model)) drawLayers(canvas, stage, count);
@@ -67,25 +59,14 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
 }
 
 /**
- * Fits the stage twice, since the number of ticks depends on the height of the wall, which in turn depends on the width
+ * Fits the stage for areas or lines. That is done twice, since the number of ticks depends on the height of the wall, which in turn depends on the width
  * of the ticks' labels.
  */
-function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
+export function ribbonStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
   const { model } = canvas;
   const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * Math.min(model.series.length - 1, MAX_FURTHER_ROWS);
-  const fit = {
-    depthRatio: FIRST_ROW_DEPTH + extraDepth,
-    widthShare: 0.88 * (1 - 0.35 * extraDepth),
-    heightShare: 0.78 * (1 - 1.7 * extraDepth),
-    spareLeft: 0.42 + 1.5 * extraDepth,
-    spareAbove: 0.37,
-    hasCategoryBand,
-  };
-  const range = dataRange(model, model.series);
-  const fitWith = (maxIntervals?: number) => {
-    const rule = { maxIntervals, noHeadroom: true, fixedEnds: isPercentStacked(model) };
-    return fitStage(canvas, view, axisScale(range, plottedAxis(model), rule), fit);
-  };
+  const fit = { depthRatio: FIRST_ROW_DEPTH + extraDepth, hasCategoryBand, legend: seriesEntries(model) };
+  const fitWith = (maxIntervals?: number) => fitStage(canvas, view, stageScale(model, maxIntervals), fit);
   const labelSize = axisLabelStyle(canvas, model.valAxis).fontSizePx;
   return fitWith(clamp(Math.floor(fitWith().height / (MIN_TICK_PITCH * labelSize)), 2, 10));
 }

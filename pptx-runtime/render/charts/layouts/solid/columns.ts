@@ -5,17 +5,8 @@ import { shade } from "../../colors.ts";
 import { pointColor } from "../../defaults.ts";
 import { arrangeBars, type Bar } from "../../elements/bars.ts";
 import { dataLabel, labelBar } from "../../elements/data-labels.ts";
-import { drawLegend } from "../../elements/legend.ts";
-import {
-  dataRange,
-  hasValues,
-  isPercentStacked,
-  isStacked,
-  plottedAxis,
-  plottedValues,
-  slotCount,
-} from "../../series-values.ts";
-import { axisScale } from "../../ticks.ts";
+import { drawLegend, seriesEntries } from "../../elements/legend.ts";
+import { hasValues, isStacked, plottedValues, slotCount } from "../../series-values.ts";
 import { drawBody, taperOf } from "./bodies.ts";
 import type { Corner } from "./projection.ts";
 import {
@@ -27,6 +18,7 @@ import {
   MIN_FACE_HEIGHT,
   type Stage,
   sideFace,
+  stageScale,
   TOP_SHADE,
 } from "./stage.ts";
 
@@ -55,10 +47,6 @@ interface ColumnPlace {
  */
 const MAX_BODIES = 1000;
 
-const FIT = { widthShare: 0.88, heightShare: 0.84, spareLeft: 0.42, spareAbove: 0.3, hasCategoryBand: true };
-/** The fit of a stage with right angles, which fills its room like a flat plot. */
-const UPRIGHT_FIT = { ...FIT, widthShare: 1, heightShare: 1 };
-
 export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const { model } = canvas;
   if (!model.bar3D || !model.series.some(hasValues)) return false;
@@ -68,8 +56,7 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const rows = inRows ? all.map((series) => [series]) : [all];
   const view = { ...model.bar3D, serAxLabels: inRows && model.bar3D.serAxLabels };
 
-  const rule = { noHeadroom: true, fixedEnds: isPercentStacked(model) };
-  const scale = axisScale(dataRange(model, model.series), plottedAxis(model), rule);
+  const scale = stageScale(model);
   const count = slotCount(model);
   const slotOf = (category: number) => (model.catAxis?.reversed ? count - 1 - category : category);
   const placeOf = ({ category, offset }: Bar) => slotOf(category) + offset;
@@ -81,8 +68,8 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const thickness = bars.flat()[0]?.thickness ?? 0.5;
   const depth = (thickness * view.depthPct) / 100;
   const rowDepth = depth * (1 + view.gapDepthPct / 100);
-  const fit = view.rAngAx ? UPRIGHT_FIT : FIT;
-  const stage = fitStage(canvas, view, scale, { ...fit, depthRatio: (rowDepth * rows.length) / count });
+  const depthRatio = (rowDepth * rows.length) / count;
+  const stage = fitStage(canvas, view, scale, { depthRatio, hasCategoryBand: true, legend: seriesEntries(model) });
   const slot = stage.width / count;
   const areBoxes = bars.flat().length > MAX_BODIES;
 

@@ -2,8 +2,8 @@ import { expect, it } from "vitest";
 import type { ChartModel } from "../../../../file/index.ts";
 import { BOX, draw } from "../../testing/draw-chart.ts";
 
-const view = { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: true };
-const bar3D = { ...view, depthPct: 100, rAngAx: false };
+const view = { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: true, rAngAx: false };
+const bar3D = { ...view, depthPct: 100 };
 
 const FIRST = ["#385da1", "#2a477a", "#4472C4"];
 const SECOND = ["#c26728", "#934e1e", "#ED7D31"];
@@ -97,4 +97,38 @@ it.each([
   const count = (value: number) =>
     draw([{ values: [value], bodyShape }], { bar3D, pseudo3D: true, valAxis: { max: 4 } }).paths!.length;
   expect([count(2), count(4)]).toEqual([faces, tallest]);
+});
+
+it("colours a surface by the steps of its axis, which the legend names", () => {
+  const rows = [
+    [0, 10],
+    [0, 10],
+  ];
+  const surface = { ...view, depthPct: 100, wireframe: undefined, bandColors: [undefined, "#111111"] };
+  const axis = { min: 0, max: 10, majorUnit: 5 };
+  const chart: Partial<ChartModel> = { kind: "surface", surface, valAxis: axis, legendPos: "r" };
+  const node = draw(rows, chart);
+  expect(node.paths).toHaveLength(2);
+  expect(node.swatches.map(({ color }) => color)).toEqual(["#111111", "#4472c4"]);
+  const map = draw(rows, { ...chart, surface: { ...surface, rotX: 90, rotY: 0 } });
+  expect(map.paths!.map(({ fill }) => fill)).toEqual(["#4472c4", "#111111"]);
+});
+
+it("leaves out names of series that would lie on each other", () => {
+  const series = Array.from({ length: 12 }, (_, at) => ({ name: `S${at}`, values: [1, 2] }));
+  const { labels } = draw(series, { bar3D, grouping: "standard" });
+  const names = labels.filter(({ text }) => text.startsWith("S")).map(({ y }) => y);
+  const pitches = names.slice(1).map((y, at) => names[at]! - y);
+  expect(names.length).toBeGreaterThan(1);
+  expect(Math.min(...pitches)).toBeGreaterThan(10);
+});
+
+it("draws 3D lines as ribbons that are interrupted where a value is missing", () => {
+  const rows = [
+    [1, 2, 3, 4],
+    [1, undefined, 3, 4],
+  ];
+  const { paths, polylines } = draw(rows, { kind: "line", line3D: view });
+  expect(paths!.map(({ stroke }) => stroke)).toEqual([SECOND[1], FIRST[1], FIRST[1], FIRST[1]]);
+  expect(polylines).toEqual([]);
 });

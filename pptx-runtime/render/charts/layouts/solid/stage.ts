@@ -8,6 +8,7 @@ import { majorGridColor, WALL_COLOR } from "../../defaults.ts";
 import {
   axisLabelStyle,
   drawAxisLine,
+  labelledTicks,
   placedPlot,
   reservesLabels,
   showsLabels,
@@ -17,13 +18,16 @@ import {
 } from "../../elements/axes.ts";
 import { type AxisTitles, drawAxisTitles, uprightAxisTitles } from "../../elements/axis-titles.ts";
 import { categoryLabels, drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
-import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
-import { slotCount } from "../../series-values.ts";
-import { type AxisScale, fractionOf } from "../../ticks.ts";
-import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
+import { areaBesideLegend, type Insets, type Legend, type LegendEntry, measureLegend } from "../../elements/legend.ts";
+import { dataRange, isPercentStacked, plottedAxis, slotCount } from "../../series-values.ts";
+import { type AxisScale, axisScale, fractionOf } from "../../ticks.ts";
+import { type Corner, fitSolid, MIN_SIZE, type Solid } from "./projection.ts";
 
-interface StageFit extends Proportions {
+interface StageFit {
+  /** Depth for each unit of width. */
+  depthRatio: number;
   hasCategoryBand: boolean;
+  legend: readonly LegendEntry[];
 }
 
 interface Surroundings {
@@ -46,6 +50,15 @@ export const TOP_SHADE = 0.82;
 /** The minimum height of a face. A smaller one isn't drawn. */
 export const MIN_FACE_HEIGHT = 0.5;
 const LABEL_GAP = 6;
+/** The least distance between the labels of an axis that leads up, in label sizes. */
+const LABEL_PITCH = 1.1;
+
+/** The scale of the value axis, with the steps that the chart states. */
+export function stageScale(model: ChartModel, maxIntervals?: number): AxisScale {
+  const axis = plottedAxis(model);
+  const rule = { maxIntervals, majorUnit: axis.majorUnit, noHeadroom: true, fixedEnds: isPercentStacked(model) };
+  return axisScale(dataRange(model, model.series), axis, rule);
+}
 
 /**
  * Fits the stage into the canvas. If category labels must be wrapped or rotated, it is fitted again to leave room for
@@ -54,8 +67,8 @@ const LABEL_GAP = 6;
 export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, fit: StageFit): Stage {
   const { catAxis } = canvas.model;
   const fitAbove = (categoryBand: number): Stage => {
-    const surroundings = surroundingsOf(canvas, view, scale, categoryBand);
-    const solid = fitSolid(surroundings.room, view, fit);
+    const surroundings = surroundingsOf(canvas, view, scale, fit.legend, categoryBand);
+    const solid = fitSolid(surroundings.room, view, fit.depthRatio);
     const frontWidth = solid.project([solid.width, 0, 0])[0] - solid.project([0, 0, 0])[0];
     const slot = frontWidth / slotCount(canvas.model);
     const labelFit = fitCategoryLabels(canvas, slot, categoryLabels(canvas.model));
@@ -68,12 +81,18 @@ export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScal
   return isOneRow || !showsLabels(catAxis) ? stage : fitAbove(labelFit.height);
 }
 
-function surroundingsOf(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, categoryBand: number): Surroundings {
+function surroundingsOf(
+  canvas: ChartCanvas,
+  view: ChartArea3D,
+  scale: AxisScale,
+  legendEntries: readonly LegendEntry[],
+  categoryBand: number,
+): Surroundings {
   const { model } = canvas;
   const valueStyle = axisLabelStyle(canvas, model.valAxis);
   const categoryStyle = axisLabelStyle(canvas, model.catAxis);
   const size = valueStyle.fontSizePx;
-  const legend = measureLegend(canvas, seriesEntries(model));
+  const legend = measureLegend(canvas, legendEntries);
   const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const tickTexts = reservesLabels(model.valAxis) ? scale.ticks.map((tick) => tickText(model, tick)) : [];
@@ -106,9 +125,10 @@ export function drawStage(canvas: ChartCanvas, stage: Stage): void {
   drawAxisLine(canvas, model.catAxis, [project([0, height, 0]), project([width, height, 0])]);
   drawAxisTitles(canvas, stage.titles, stage.room, stage.area);
 
-  if (!showsLabels(model.valAxis)) return;
+  if (!showsLabels(model.valAxis) || height === 0) return;
   const style = axisLabelStyle(canvas, model.valAxis);
-  for (const tick of scale.ticks) {
+  const heightOf = (tick: number) => project([0, yOf(tick), 0])[1];
+  for (const tick of labelledTicks(scale.ticks, heightOf, LABEL_PITCH * style.fontSizePx)) {
     const [x, y] = project([0, yOf(tick), 0]);
     canvas.labelBeside(tickText(model, tick), [x - LABEL_GAP, y], tickStyle(style, model.valAxis, tick), "end");
   }
@@ -136,12 +156,22 @@ export function drawCategoryLabels(canvas: ChartCanvas, stage: Stage, xOf: (cate
   drawFittedLabels(canvas, stage.labelFit, axisLabelStyle(canvas, catAxis), footOf, () => 0.4);
 }
 
-/** Draws the series' names beside the floor's right edge, each in the middle of its row. */
-export function drawSeriesAxisLabels(canvas: ChartCanvas, stage: Stage): void {
+/**
+ * Draws the series' names beside the floor's right edge, each at the share of the depth where its row is. Where they
+ * would lie on each other, only every nth is drawn.
+ */
+export function drawSeriesAxisLabels(
+  canvas: ChartCanvas,
+  stage: Stage,
+  shareOf = (row: number) => (row + 0.5) / canvas.model.series.length,
+): void {
   const { series, catAxis } = canvas.model;
   const style = axisLabelStyle(canvas, catAxis);
+  const placeOf = (row: number) => stage.project([stage.width, stage.height, shareOf(row) * stage.depth]);
+  const pitch = placeOf(0)[1] - placeOf(1)[1];
+  const every = pitch > 0 ? Math.ceil((LABEL_PITCH * style.fontSizePx) / pitch) : series.length;
   for (const [row, { name }] of series.entries()) {
-    const [x, y] = stage.project([stage.width, stage.height, ((row + 0.5) * stage.depth) / series.length]);
-    if (name) canvas.label(name, [x + LABEL_GAP, y - 0.35 * style.fontSizePx], style);
+    const [x, y] = placeOf(row);
+    if (name && row % every === 0) canvas.label(name, [x + LABEL_GAP, y - 0.35 * style.fontSizePx], style);
   }
 }
