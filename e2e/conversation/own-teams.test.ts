@@ -1,5 +1,13 @@
 import { expect, onTestFinished, test } from "vitest";
-import { Chat, noticed, openMorePage, restart, startLauncher, startScriptedModel } from "../driver/index.ts";
+import {
+  Chat,
+  dialogClosed,
+  noticed,
+  openMorePage,
+  restart,
+  startLauncher,
+  startScriptedModel,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const QUESTION = "评估第二家门店是否可行";
@@ -45,7 +53,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await button(chat, "创建").click();
   await page.getByText("已有专家使用这个名称").waitFor();
   await window.keyboard.press("Escape");
-  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(page);
   // The earlier entries are still there.
   await button(chat, "新建专家团").click();
   await page.getByRole("textbox", { name: "名称" }).fill("开店评估团");

@@ -36,7 +36,7 @@ export { freePort } from "./free-port.ts";
 export { Launcher, restart, startLauncher, startToSplash } from "./launcher.ts";
 export { startLoneBackend } from "./lone-backend.ts";
 export { scriptedKeyStore, startScriptedModel } from "./models.ts";
-export { noticed, shownInPassing } from "./notices.ts";
+export { dialogClosed, noticed, shownInPassing } from "./notices.ts";
 export { closeDialogOf, closePanelTab, editorInPanel, panelOf, panelTab, shownPath, surfacesOf } from "./panel.ts";
 export { petOf, WITH_PET } from "./pet.ts";
 export { Home, Program, type ProgramOptions } from "./program.ts";

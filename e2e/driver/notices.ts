@@ -66,3 +66,8 @@ export async function shownInPassing(
   await act();
   await watch.evaluate(({ shown }) => shown);
 }
+
+/** Waits until the page has no open dialog. A notice, which stays for seconds, has the same role for screen readers. */
+export async function dialogClosed(page: Page | Frame): Promise<void> {
+  await page.locator("[data-ui-dialog]").first().waitFor({ state: "detached" });
+}

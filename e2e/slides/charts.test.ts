@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { addChart, describeChart, openPptx, savePptx } from "../../pptx-runtime/file/index.ts";
 import { buildDeck } from "../../pptx-runtime/testing/index.ts";
-import type { SlidesEditor } from "../driver/index.ts";
+import { dialogClosed, type SlidesEditor } from "../driver/index.ts";
 import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 
 afterAll(endSlides);
@@ -14,12 +14,12 @@ async function withNewChart(kind: string): Promise<SlidesEditor> {
   await editor.button("图表").click();
   await editor.page.getByRole("option", { name: kind, exact: true }).dblclick();
   await editor.button("编辑数据").waitFor();
-  await editor.page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(editor.page);
   return editor;
 }
 
 async function savedChart(editor: SlidesEditor): Promise<string> {
-  await editor.page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(editor.page);
   const part = await editor.save();
   return part(`ppt/${part("ppt/slides/_rels/slide1.xml.rels").match(/charts\/[^"]+/)}`);
 }
@@ -129,7 +129,7 @@ test("a new number in another program's chart asks nothing, and leaves all else 
   await editor.press("F2");
   await editor.page.locator("[aria-label=B2]:focus").waitFor();
   await editor.press("9", "ControlOrMeta+Enter");
-  await editor.page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(editor.page);
   const part = await editor.save();
   expect(textsBySeries(part(path))).toEqual(["门店,一季度,二季度,9,15"]);
   expect(part(path)).toContain(look);

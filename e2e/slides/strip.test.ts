@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { pickPath, type SlidesEditor } from "../driver/index.ts";
+import { dialogClosed, pickPath, type SlidesEditor } from "../driver/index.ts";
 import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
@@ -94,7 +94,7 @@ test("what is inserted while the strip has the focus gets the next keys, and an 
     await editor.tab("插入");
     await insert();
     await expect.poll(() => page.getByTestId("selection").textContent(), { message: name }).not.toBe("");
-    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await dialogClosed(page);
     await editor.hasKeys();
     await editor.press("Delete");
     await expect.poll(() => page.getByTestId("selection").textContent(), { message: name }).toBe("");

@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, groupXml, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { compose, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { compose, dialogClosed, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
 import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 
 afterAll(endSlides);
@@ -366,7 +366,7 @@ test("a link, the format painter and replacing across runs", async () => {
   await editor.press("End", "Shift+ArrowLeft", "ControlOrMeta+k");
   await editor.page.getByLabel("地址", { exact: true }).fill("example.com");
   await editor.press("Enter");
-  await editor.page.getByRole("dialog").waitFor({ state: "detached" });
+  await dialogClosed(editor.page);
   expect((await editor.save())("ppt/slides/_rels/slide1.xml.rels")).toContain('Target="https://example.com"');
 
   await typeAt(editor, [90, 55]);

@@ -4,6 +4,7 @@ import { areaAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { dialogClosed } from "../driver/index.ts";
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
@@ -154,7 +155,7 @@ test("rules of every kind go on through records and cells that come in among the
     await page.keyboard.press("ControlOrMeta+Shift+Equal");
     await page.getByRole("radio", { name: way }).click();
     await page.keyboard.press("Enter");
-    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await dialogClosed(page);
   }
   async function ruled(): Promise<readonly string[]> {
     const { dataValidations, conditionalRules } = windowOf(await save());

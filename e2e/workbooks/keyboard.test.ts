@@ -6,6 +6,7 @@ import { deferred } from "../../shared/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { dialogClosed } from "../driver/index.ts";
 
 /** Types a word with an input method: first letters, which then become the word. */
 async function compose(devTools: CDPSession, word: string): Promise<void> {
@@ -378,7 +379,7 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   await page.keyboard.type("Lost", { delay: 100 });
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
-  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(page);
   for (const word of ["Open", "Paid"]) {
     await page.keyboard.type(word, { delay: 100 });
     await page.keyboard.press("Enter");
@@ -437,7 +438,7 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
   await page.keyboard.type("ahead");
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
-  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await dialogClosed(page);
   await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { deferred } from "../../shared/index.ts";
 import { onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { dialogClosed } from "../driver/index.ts";
 
 const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`;
 const row = (number: number, name: string, sum: number | string) =>
@@ -75,12 +76,12 @@ test("a menu closes when people turn to the rest of the window, and a dialog sta
   await page.getByRole("dialog").waitFor();
   await emit("onChromePressed");
   await page.keyboard.press("Escape");
-  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await dialogClosed(page);
   // The dialog's tabs have the focus at first.
   await page.keyboard.press("ControlOrMeta+1");
   await page.getByRole("tab", { name: "数字", exact: true }).and(page.locator(":focus")).waitFor();
   await page.keyboard.press("Enter");
-  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await dialogClosed(page);
   await close();
 });
 

@@ -4,6 +4,7 @@ import { areaAddress } from "../../shared/workbook/index.ts";
 import type { OpenedWorkbook } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { onlyTable, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { dialogClosed } from "../driver/index.ts";
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
@@ -243,7 +244,7 @@ test("a table below another moves along when records of that one come and go", a
     await page.keyboard.press(keys);
     await page.getByRole("dialog").getByRole("radio", { name: "表格行", checked: true }).waitFor();
     await page.keyboard.press("Enter");
-    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await dialogClosed(page);
   };
   const state = async () => {
     const saved = await save();
