@@ -41,6 +41,7 @@ export function normalizeOpUnits(
     forEachRecord(op, (record, key) => convertFontSize(record, key === "font", canvas.factor));
     // Agents only read the size of a text's largest letters.
     if (op.op === "setFont" && isPlainRecord(op.font) && op.font.fontSizePt !== undefined) op.keepsSteps = true;
+    if (op.op === "applyTheme") op.turnsPages = true;
     return op;
   });
 }

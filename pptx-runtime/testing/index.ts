@@ -12,7 +12,7 @@ export { buildFont, type FontDescription } from "./build-font.ts";
 export { newPackageProblems, packageProblems } from "./check-package.ts";
 export { comparePackages, NO_DIFFERENCE, type PackageDifference, unzipParts } from "./compare-packages.ts";
 export { type CorpusDeck, corpusDecks } from "./corpus.ts";
-export { NAMESPACES, THEME_COLORS, TINY_PNG, themeXml } from "./default-parts.ts";
+export { COLOR_MAP, NAMESPACES, THEME_COLORS, TINY_PNG, themeXml } from "./default-parts.ts";
 export { type EditedDeck, editDeck } from "./edit-deck.ts";
 export { editSlide, type SlideUnderEdit, slideAt } from "./edit-slide.ts";
 export {

@@ -33,6 +33,8 @@ const WHOLE_TEXT_SHARE = 0.9;
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
+/** The minimum height of a line with large letters. */
+const LARGE_PX = 36;
 /** The minimum contrast for large letters. */
 const READABLE_CONTRAST = 3;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
@@ -125,6 +127,8 @@ interface FadedText {
   readonly grounds: readonly string[];
   /** Whether the element has words in other colours as well. */
   readonly isPart: boolean;
+  /** Whether the letters are so large that less contrast is sufficient. */
+  readonly isLarge: boolean;
 }
 
 /**
@@ -139,7 +143,9 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide, paint?: 
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     const faded = [...looksBySource(samples)].flatMap(([source, { color, grounds, ...now }]) => {
       const old = earlier.get(id)?.get(source);
-      return old && hasFaded(old, { ...now, color }) ? { id, color, oldColor: old.color, grounds, isPart } : [];
+      if (!old || !hasFaded(old, { ...now, color })) return [];
+      const isLarge = textRuns.every((run) => run.color !== color || run.h >= LARGE_PX);
+      return { id, color, oldColor: old.color, grounds, isPart, isLarge };
     });
     return [...new Map(faded.map((each) => [each.color, each])).values()];
   });

@@ -33,12 +33,17 @@ export function hasPictureGround(slide: RenderSlide): boolean {
   );
 }
 
+/** Whether a picture reaches the edge of the page, as the drawings of templates do, and logos don't. */
+function reachesEdge({ x, y, w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+  return x <= 1 || y <= 1 || x + w >= widthPx - 1 || y + h >= heightPx - 1;
+}
+
 /** The pages with pictures in the background or as bars. Logos aren't included. */
 export function pagesWithPictureBackground(slides: readonly RenderSlide[]): number[] {
-  const barsOf = ({ nodes, widthPx, heightPx }: RenderSlide) =>
-    nodes.flatMap((node) =>
-      node.type === "picture" && node.box.w * node.box.h >= BAR * widthPx * heightPx ? node : [],
-    );
+  const isBar = ({ box, decoration }: PictureRenderNode, slide: RenderSlide) =>
+    box.w * box.h >= BAR * slide.widthPx * slide.heightPx || (decoration && reachesEdge(box, slide));
+  const barsOf = (slide: RenderSlide) =>
+    slide.nodes.flatMap((node) => (node.type === "picture" && isBar(node, slide) ? node : []));
   const alike = groupBy(slides.flatMap(barsOf), ({ dataUrl }) => dataUrl);
   // Many decks have the same bar on every page rather than in their template.
   const recurs = ({ dataUrl, box }: PictureRenderNode) =>

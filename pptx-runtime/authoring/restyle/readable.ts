@@ -3,7 +3,7 @@
  * which may have too little contrast with a background that doesn't change. The slices of a pie may become lighter or
  * darker, so that their labels can't be read.
  */
-import { ACCENTS, chromaOf, contrastRatio } from "../../../ooxml/drawing/portable.ts";
+import { ACCENTS, chromaOf, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
 import { groupBy, isOneOf } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
@@ -23,6 +23,10 @@ import { readableOn, readableShade, type ThemePreset, VIVID_CHROMA } from "./the
 /** The usual width of a letter, in ems. */
 const HALF_EM = 0.5;
 const READABLE = 4.5;
+/** The minimum contrast of large letters. */
+const READABLE_LARGE = 3;
+/** The minimum luminance of a light background. */
+const LIGHT = 0.18;
 /** The minimum chroma of a colour that isn't grey. */
 const GREY_CHROMA = 26;
 
@@ -40,7 +44,7 @@ export function buildReadableOps(
     const earlier = before[slideIndex];
     if (!earlier) return [];
     const infos = collectNodeInfos(slide).filter(editable);
-    const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, grounds, isPart }) => {
+    const texts = textsThatFaded(earlier, slide, paint).flatMap(({ id, color, oldColor, grounds, isPart, isLarge }) => {
       const info = infos.find((each) => each.id === id);
       // The old colour can only stay if it is grey, which fits every theme. Any other colour would be that of the old
       // theme.
@@ -49,7 +53,11 @@ export function buildReadableOps(
         chromaOf(oldColor) < GREY_CHROMA &&
         grounds.every((ground) => contrastRatio(oldColor, ground) >= READABLE);
       const plain = isStillRight ? oldColor : readableOn(grounds, colors);
-      const font = { color: themedShade(color, oldColor, grounds, colors) ?? plain };
+      // On dark backgrounds, large letters need as much contrast as others.
+      const isEasy = isLarge && grounds.every((ground) => (luminance(ground) ?? 0) > LIGHT);
+      const font = {
+        color: themedShade(color, oldColor, grounds, colors, isEasy ? READABLE_LARGE : READABLE) ?? plain,
+      };
       return info ? nodeOp("setFont", slideIndex, info, { font, ...(isPart && { ofColor: color }) }) : [];
     });
     const tables = infos.flatMap((info) => {
@@ -78,10 +86,11 @@ function themedShade(
   oldColor: string,
   grounds: readonly string[],
   colors: ThemePreset["colors"],
+  contrast = READABLE,
 ): string | undefined {
   if (chromaOf(oldColor) < VIVID_CHROMA) return undefined;
   const accents = ACCENTS.flatMap((name) => colors[name] ?? []);
-  return [color, ...accents].map((each) => readableShade(each, grounds)).find(Boolean);
+  return [color, ...accents].map((each) => readableShade(each, grounds, contrast)).find(Boolean);
 }
 
 /** The table cells whose text was easier to read before, each with a readable colour. */
@@ -100,7 +109,12 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
     const before = contrastRatio(was.color, was.ground);
     const isHarderIn = (ink: string) => isFainter(before, contrastRatio(ink, ground), ink);
     if (!isHarderIn(color)) return [];
-    return { cell: { row, col }, textColor: isHarderIn(was.color) ? readableOn([ground], colors) : was.color };
+    return {
+      cell: { row, col },
+      textColor: isHarderIn(was.color)
+        ? (themedShade(color, was.color, [ground], colors) ?? readableOn([ground], colors))
+        : was.color,
+    };
   });
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { contrastRatio, hslOf, luminance } from "../../../ooxml/drawing/portable.ts";
+import { chromaOf, contrastRatio, hslOf, luminance } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { auditSlideLayout } from "../../analysis/index.ts";
 import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
@@ -548,7 +548,7 @@ test("words that drown in a new theme can be read again, and the others keep the
   const colors = slides[0]!.nodes.flatMap((node) =>
     "text" in node ? (node.text?.lines ?? []).flatMap(({ runs }) => runs.map(({ color }) => color)) : [],
   );
-  expect([...new Set(colors)]).toEqual(["#000000", "#0B132B"]);
+  expect([...new Set(colors)]).toEqual(["#000000", "#06425D"]);
   expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
 });
 
@@ -562,6 +562,22 @@ test("a coloured name on a card stays legible in a colour of the new theme", asy
   const color = isRecord(op?.font) ? String(op.font.color) : "";
   const hue = 360 * hslOf(color)[0];
   expect([hue > 180 && hue < 240, contrastRatio(color, luminance("E0F7FF")!) >= 4.5]).toEqual([true, true]);
+});
+
+test("a red number in a table stays red where it is hard to read on a new background", async () => {
+  const table = (fill: string) => ({
+    op: "addTable",
+    target: { slide: 0 },
+    rows: 1,
+    cols: 1,
+    cells: [[[{ runs: [{ text: "205", color: "#C62828" }] }]]],
+    style: { header: { fill, text: "#C62828" } },
+    offset: { x: 0, y: 0, cx: 6_000_000, cy: 2_000_000 },
+  });
+  const [before, after] = await Promise.all(["#FFFFFF", "#0F172A"].map((fill) => applied([[]], [table(fill)])));
+  const [op] = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
+  const color = isRecord(op?.edit) ? String(op.edit.textColor) : "";
+  expect([chromaOf(color) > 60, hslOf(color)[0] < 0.05 || hslOf(color)[0] > 0.95]).toEqual([true, true]);
 });
 
 test("sections may leave pages out, but not share one", () => {

@@ -6,11 +6,8 @@ import { isFainter } from "../../analysis/index.ts";
 /** The minimum chroma of a text that people call coloured. */
 export const VIVID_CHROMA = 60;
 const READABLE_CONTRAST = 4.5;
-/**
- * The amounts of black, if negative, or white that are mixed into a colour. With larger amounts, it would look like
- * another colour.
- */
-const SHADES = [-0.1, -0.2, -0.3, 0.2, 0.3, 0.4, 0.5, 0.6];
+/** The amounts of black, if negative, or white that are mixed into a colour. */
+const SHADES = [-0.1, -0.2, -0.3, -0.4, -0.5, -0.6, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7];
 
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
 

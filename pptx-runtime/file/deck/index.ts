@@ -74,6 +74,7 @@ export { keepTextDefaults, textDefaults } from "./text-defaults.ts";
 export { listLevels, statesAllTitles, TITLE_SIZE } from "./theme-defaults.ts";
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { linkThemeFonts } from "./themes/font-remap.ts";
+export { hasDarkPages, turnPages, visibleAccents, wantsDarkPages } from "./themes/page-sides.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
   TEMPLATE_SLOT_TYPES,

@@ -14,7 +14,7 @@ import { asSent, withoutOthers } from "../ops/as-sent.ts";
 import { canvasOf, MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
 import { withWholePictures } from "../ops/whole-pictures.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
-import { keptReadable } from "./readable-theme.ts";
+import { effectsOfTheme, isThemed, keptReadable } from "./readable-theme.ts";
 
 const DESCRIPTION = `Edit the live deck: applies canonical ops as one transaction and one undo step. The user sees the change at once.
 
@@ -98,6 +98,7 @@ export const applyOpsTool = defineTool({
       guidance: status === "rejected" ? REJECTED_GUIDANCE : undefined,
       ignoredFields: ifAny(ignoredOpFields(repaired)),
       normalizedFields: ifAny(hints),
+      ...(isThemed(written) && effectsOfTheme(before, written.snapshot)),
       ...(transaction.applied && (await review(written, before, call, { audit, notices }))),
     };
     return { ...call.answer(fields, written.snapshot), ...(status === "rejected" && { isError: true }) };

@@ -512,6 +512,14 @@ test("a text stays readable when an agent changes the theme's colours by an op",
   expect(contrastRatio(textColor, fill)).toBeGreaterThan(4.5);
 });
 
+test("an agent is told when a theme turns the pages, and not when it only has other accents", async () => {
+  const { agent } = await agentOn(buildDeck({ slides: [shapeXml({ id: 2, text: "Words" })] }));
+  const apply = async (colors: object) =>
+    (await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors }] })).json;
+  expect(await apply({ lt1: "#0F172A", dk1: "#F8FAFC" })).toHaveProperty("turned");
+  expect(await apply({ accent1: "#1A1A40" })).not.toHaveProperty("turned");
+});
+
 test("a theme that is applied is told as applied, though no text could be kept readable", async () => {
   const properties = '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>';
   const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties, text: "Dark on blue" });

@@ -1,8 +1,25 @@
-import { buildReadableOps } from "../../authoring/index.ts";
-import { paintSmall } from "../../host-services/index.ts";
+import { luminance } from "../../../ooxml/drawing/portable.ts";
+import { pagesWithPictureBackground, solidHex6 } from "../../analysis/index.ts";
+import { buildReadableOps, pagesWithPatches } from "../../authoring/index.ts";
+import { paintSmall, pictureColors } from "../../host-services/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
 import type { ToolCall } from "../framework/tool-call.ts";
+
+const KEPT_PICTURES =
+  "These pages have pictures for their ground or their bars, which keep their colours; only the rest has the new look. Say so to whoever asked for it.";
+
+const PATCHED_LOGOS =
+  "A picture on these pages, such as a logo, has the old colour of its ground around it, and stands out as a patch now. Say to whoever asked for the theme that it needs a version without a ground of its own.";
+
+const TURNED_LIGHT =
+  "The pages were dark and are light now, since lt1 is their colour. If only the accents were to change, undo this, and leave out lt1 and dk1.";
+const TURNED_DARK =
+  "The pages were light and are dark now, since lt1 is their colour. If only the accents were to change, undo this, and leave out lt1 and dk1.";
+/** The maximum luminance of dark pages. */
+const DIM = 0.18;
+
+export const pageNumbers = (indexes: readonly number[]) => indexes.map((index) => index + 1);
 
 /**
  * Keeps texts and labels readable if `written` has applied a theme. Which of them its colours make hard to read shows only
@@ -10,9 +27,8 @@ import type { ToolCall } from "../framework/tool-call.ts";
  */
 export async function keptReadable(call: ToolCall, before: DeckSnapshot, written: Written): Promise<Written> {
   const { mutation, snapshot } = written;
-  const { dryRun, records = [] } = mutation.transaction;
-  const isThemed = records.some(({ op }) => op.op === "applyTheme");
-  if (dryRun || !isThemed || snapshot.slides.length === 0) return written;
+  const { dryRun } = mutation.transaction;
+  if (dryRun || !isThemed(written) || snapshot.slides.length === 0) return written;
   const earlier = snapshot.slideIds.map((id) => before.slides[before.slideIds.indexOf(id)]);
   const colors = call.adapter.readThemeColors(call.capability);
   const commands = buildReadableOps(earlier, snapshot.slides, { colors }, paintSmall);
@@ -25,4 +41,30 @@ export async function keptReadable(call: ToolCall, before: DeckSnapshot, written
   } as const;
   // This isn't a `commit`, since the theme stays even if none of these changes was possible.
   return { mutation, snapshot: (await call.mutate(request)).snapshot };
+}
+
+export function isThemed({ mutation }: Written): boolean {
+  const { applied, records = [] } = mutation.transaction;
+  return applied && records.some(({ op }) => op.op === "applyTheme" && !op.typefaces);
+}
+
+/** Tells an agent what a new theme has done to the pages besides their colours. */
+export function effectsOfTheme(before: DeckSnapshot, after: DeckSnapshot) {
+  const [was, is] = [hasDarkBackgrounds(before), hasDarkBackgrounds(after)];
+  return { ...(was !== is && { turned: is ? TURNED_DARK : TURNED_LIGHT }), ...unchangedPictures(before, after) };
+}
+
+function hasDarkBackgrounds({ slides }: DeckSnapshot): boolean {
+  const dark = slides.filter(({ background }) => (luminance(solidHex6(background) ?? "#FFFFFF") ?? 1) < DIM);
+  return 2 * dark.length > slides.length;
+}
+
+/** Tells an agent which pages have pictures that don't fit a new theme. */
+export function unchangedPictures(before: DeckSnapshot, after: DeckSnapshot) {
+  const pictured = pageNumbers(pagesWithPictureBackground(before.slides));
+  const patched = pageNumbers(pagesWithPatches(before.slides, after.slides, pictureColors));
+  return {
+    ...(pictured.length > 0 && { pictures: { pages: pictured, note: KEPT_PICTURES } }),
+    ...(patched.length > 0 && { logos: { pages: patched, note: PATCHED_LOGOS } }),
+  };
 }

@@ -2,13 +2,7 @@
 
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
-import {
-  inferDeckAccent,
-  inferPageStyle,
-  type PageStyle,
-  pagesWithPictureBackground,
-  pickStyleDonorIndex,
-} from "../../analysis/index.ts";
+import { inferDeckAccent, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "../../analysis/index.ts";
 import {
   buildCardReflowOps,
   buildExecutiveStyleOps,
@@ -19,14 +13,13 @@ import {
   isUsualTitleSize,
   keepingMarks,
   outgrowsFrames,
-  pagesWithPatches,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
   semanticTheme,
   type ThemePreset,
   titlesInOtherSizes,
 } from "../../authoring/index.ts";
-import { paintSmall, pictureColors } from "../../host-services/index.ts";
+import { paintSmall } from "../../host-services/index.ts";
 import { GuidedError, type OpRecord } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { MutateRequest, Written } from "../adapter/writes.ts";
@@ -41,18 +34,12 @@ import {
   trimmedText,
 } from "../framework/tool.ts";
 import { requirePage, type ToolCall } from "../framework/tool-call.ts";
-import { keptReadable } from "./readable-theme.ts";
-
-const KEPT_PICTURES =
-  "These pages have pictures for their ground or their bars, which keep their colours; only the rest has the new look. Say so to whoever asked for it.";
+import { keptReadable, pageNumbers, unchangedPictures } from "./readable-theme.ts";
 
 const CLASHING_PICTURES =
   "Nothing was changed: the pictures in this deck's template keep their colours, and the theme's beside them would look worse than what is there. Say so to whoever asked for it. Single colours can still be changed by apply_ops.";
 
 const KEPT_FONTS = "The deck keeps its own fonts: in those of the theme, its texts would no longer fit their places.";
-
-const PATCHED_LOGOS =
-  "A picture on these pages, such as a logo, has the old colour of its ground around it, and stands out as a patch now. Say to whoever asked for the theme that it needs a version without a ground of its own.";
 
 const NOTHING_TO_AUDIT = `
 <layout-audit>
@@ -68,8 +55,6 @@ const styleFromSchema = z
   .describe(
     'The stable slideId ("s_2") of the reference page; not a page number or a style name. Default: the nearest content page.',
   );
-
-const pageNumbers = (indexes: readonly number[]) => indexes.map((index) => index + 1);
 
 /** The pages on which there was nothing to restyle. */
 function leftAlone(indexes: readonly number[], commands: readonly OpRecord[]): { leftAlone?: number[] } {
@@ -159,15 +144,12 @@ export const applySemanticThemeTool = defineTool({
       before,
       keepsFonts ? await inOwnFonts(call, written, theme) : written,
     );
-    const pictured = pageNumbers(pagesWithPictureBackground(before.slides));
-    const patched = pageNumbers(pagesWithPatches(before.slides, readable.slides, pictureColors));
     const fields = {
       applied: true,
       preset,
       pages: before.slides.length,
       ...(keepsFonts && { fonts: KEPT_FONTS }),
-      ...(pictured.length > 0 && { pictures: { pages: pictured, note: KEPT_PICTURES } }),
-      ...(patched.length > 0 && { logos: { pages: patched, note: PATCHED_LOGOS } }),
+      ...unchangedPictures(before, readable),
       saved: null,
       records: recordsOf(written),
     };

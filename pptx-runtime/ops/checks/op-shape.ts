@@ -40,7 +40,7 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
 };
 
 /** The fields that only the program itself sets. Errors don't mention them. */
-const INTERNAL_FIELDS = words("themed shrinkage ofColor keepsSteps likeCol");
+const INTERNAL_FIELDS = words("themed shrinkage ofColor keepsSteps likeCol turnsPages");
 
 export function validateOpShape(sent: OpRecord, index: number): void {
   const name = isOpName(sent.op) ? sent.op : undefined;

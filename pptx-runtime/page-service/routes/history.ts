@@ -1,5 +1,6 @@
 /** The methods for transactions, undo and redo, and saving. */
 import { compact } from "../../../shared/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
 import type { MutationReceipt } from "../../workspace/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, metricsOf } from "../document.ts";
@@ -10,10 +11,15 @@ async function travel(call: Call, step: (accessToken: string, revision: number) 
   return kind === "no-change" ? null : allSlides(call);
 }
 
+function asByModel(op: OpRecord): OpRecord {
+  // A model only knows the size of a text's largest letters.
+  if (op.op === "setFont") return { ...op, keepsSteps: true };
+  return op.op === "applyTheme" ? { ...op, turnsPages: true } : op;
+}
+
 export const HISTORY_ROUTES = {
   async applyTxn(call, { ops, ...options }) {
-    // A model only knows the size of a text's largest letters.
-    const commands = ops.map((op) => (options.isByModel && op.op === "setFont" ? { ...op, keepsSteps: true } : op));
+    const commands = options.isByModel ? ops.map(asByModel) : ops;
     const expectedRevision = () => metricsOf(call).revision;
     const request = compact({ commands, ...options, expectedRevision, shown: call.shown });
     const result = describeTransaction((await call.workspace.mutateBatch(call.accessToken, request)).transaction);

@@ -74,7 +74,7 @@ export const QUERY_ROUTES = {
     });
     // These fields are added later to everything that a page sends for a model.
     const request = canonicalTxnRequest.safeParse({
-      ops: planned.map(({ themed: _, keepsSteps: __, ...op }) => op),
+      ops: planned.map(({ themed: _, keepsSteps: __, turnsPages: ___, ...op }) => op),
     });
     if (!request.success) throw invalidArgument(call.method, countedAsSent(z.prettifyError(request.error), ownFrom));
     return { ops: request.data.ops, ownFrom, notices: [...notices, ...fontNotices(call, fontsNamedIn(sent))] };

@@ -45,6 +45,19 @@ export function colorAreas({ slides, size }: DeckModel): Map<string, number> {
   return areas;
 }
 
+/** The colour of a page, which can be that of a shape covering it. Undefined for pictures. */
+export function groundOf(slide: SlideModel, { cx, cy }: DeckModel["size"]): string | undefined {
+  const { background, decorations = [], elements } = slide;
+  const covering = [...decorations, ...elements].findLast((element) => {
+    const { offset } = element.transform;
+    const isFilled = element.type === "picture" || ("fill" in element && element.fill && element.fill.type !== "none");
+    return isFilled && offset.cx * offset.cy >= WHOLE_PAGE * cx * cy;
+  });
+  const fill = covering && "fill" in covering ? covering.fill : background;
+  if (covering?.type === "picture") return undefined;
+  return fill ? colorsOf(fill)[0]?.slice(0, OPAQUE_LENGTH) : "#FFFFFF";
+}
+
 function areasOnPage({ background, decorations = [], elements }: SlideModel, page: number): Area[] {
   return [...filled(background, page), ...[...decorations, ...elements].flatMap((element) => areasOf(element))];
 }

@@ -31,10 +31,12 @@ const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
  */
 export function codedColors(xml: string): Map<string, number> {
   const shapes = xml.match(SHAPE) ?? [];
-  const lights = shapes.filter(isLight).map(lookOf).join("");
+  const lights = [...groupBy(shapes.filter(isLight).map(lookOf), (look) => SIZE.exec(look)?.[0]).values()]
+    .map((alike) => alike.join(""))
+    .filter(isWithoutBlues);
   const tables = Array.from(xml.matchAll(TABLE), ([, rows = ""]) => rows);
   const series = (xml.match(SERIES) ?? []).map((each) => (each.match(POINT) ?? []).join("")).filter(isWithoutBlues);
-  const codings = [lights, ...tables, ...series, pairsAmong(shapes.filter((shape) => !isLight(shape)))].filter(
+  const codings = [...lights, ...tables, ...series, pairsAmong(shapes.filter((shape) => !isLight(shape)))].filter(
     isCoding,
   );
   const stressed = (xml.match(PARAGRAPH) ?? []).flatMap(redWordsIn);
@@ -89,7 +91,7 @@ function strongIn(xml: string): Hsl[] {
   );
 }
 
-/** A chart whose points are also blue or purple tells categories apart, and doesn't rate them. */
+/** Points of a chart and small shapes tell categories apart, and don't rate them, if some are blue or purple. */
 function isWithoutBlues(points: string): boolean {
   return strongIn(points).every((color) => hasHueIn(color, CODE));
 }

@@ -8,14 +8,13 @@ import {
   luminance,
   parseClrMap,
   parseTheme,
-  resolveColorElement,
   resolveSchemeColor,
   type SchemeColorName,
   schemeSlot,
   type ThemeModel,
   withPlainRgb,
 } from "../../../../ooxml/drawing/portable.ts";
-import { parseXml, patchAttrs, resolveTarget, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
+import { patchAttrs, resolveTarget, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
 import { getOrCreate, mapValues, sumOf, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
@@ -31,24 +30,22 @@ import { relatedParts } from "../part-relations.ts";
 import { textDefaults } from "../text-defaults.ts";
 import { colorAreas } from "./color-areas.ts";
 import { codedColors } from "./color-codings.ts";
+import { COLOR, colorOf, OPACITY } from "./color-elements.ts";
+import { keepingWords } from "./diagram-words.ts";
 import { type Palette, paletteFor, type Shade } from "./palette.ts";
 import { withStatedColors } from "./stated-colors.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-/**
- * Matches a colour. `clrChange` is matched as a whole and stays unchanged, since it names a colour in a picture's
- * pixels.
- */
-const COLOR = /<a:clrChange>.*?<\/a:clrChange>|<a:(srgbClr|schemeClr) val="(\w+)"\s*(?:\/>|>(.*?)<\/a:\1>)/gs;
-const OPACITY = /<a:alpha(?:Mod|Off)? val="[^"]*"\s*\/>/g;
-const OPAQUE_LENGTH = 7;
 /** The distance between two shades that look different. */
 const STRAYING = 40;
 /** The area, in numbers of pages, for colours that only the template or a diagram has. */
 const UNSEEN = 0.0001;
+/** The cached drawing of a diagram, whose words can't be edited one by one. */
+const DRAWING_PART = /^ppt\/diagrams\/drawing\d*\.xml$/;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
-const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;
+export const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;
 const TURNED: Readonly<Record<string, string>> = { dk1: "lt1", lt1: "dk1", dk2: "lt2", lt2: "dk2" };
+const STANDARD_MAP = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" };
 const PAPER_AND_INK = ["bg1", "tx1"] as const;
 
 /**
@@ -79,7 +76,10 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
     const theme = themes.get(path);
     const needsColors = CHART_PART_RE.test(path) && !followsWholly;
     const stated = needsColors ? withStatedColors(xml, theme) : xml;
-    rewriteParts(archive, [path], () => withMapOf(recolor(stated, theme), theme, colors));
+    const restyle = () => withMapOf(recolor(stated, theme), theme, colors);
+    rewriteParts(archive, [path], () =>
+      theme && DRAWING_PART.test(path) ? keepingWords([xml, theme], [restyle(), restyled(theme, colors)]) : restyle(),
+    );
   }
   // These are the default text colours of shapes. The other colours in this part aren't used by slides.
   rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
@@ -89,7 +89,10 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
 }
 
 /** The parts with colours, each with the theme that applies to it. */
-function themesByPart({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): Map<string, ThemeModel | undefined> {
+export function themesByPart({
+  deck,
+  archive,
+}: Pick<OpenedPptx, "deck" | "archive">): Map<string, ThemeModel | undefined> {
   const themes = new Map<string, ThemeModel | undefined>();
   // Otherwise, new slides would have the old colours.
   for (const path of [LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts)))
@@ -130,11 +133,6 @@ function codingShares(xmls: readonly string[]): Map<string, number> {
   return new Map(coded.map(([color]) => [`#${color}`, shareOf(color)]));
 }
 
-function colorOf(element: string, theme: ThemeModel | undefined): string | undefined {
-  const [node] = parseXml(element).children;
-  return node && resolveColorElement(node, theme)?.slice(0, OPAQUE_LENGTH);
-}
-
 /** Pairs the old default colours of pages and text with the new theme's slots for these. */
 function paperAndInk(theme: ThemeModel | undefined, colors: ThemeSpec["colors"]): [string, SchemeColorName][] {
   const isDark = isDarkPaper(theme);
@@ -156,9 +154,13 @@ function isDarkPaper(theme: ThemeModel | undefined): boolean {
  * themes.
  */
 function steadyMap(theme: ThemeModel): ColorMap {
-  const map = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2", ...theme.clrMap };
-  const isTurned = isDarkPaper(theme) !== /^dk/.test(map.bg1);
-  return isTurned ? mapValues(map, (slot) => TURNED[slot] ?? slot) : map;
+  const map = { ...STANDARD_MAP, ...theme.clrMap };
+  return isDarkPaper(theme) === /^dk/.test(map.bg1) ? map : turnedMap(theme);
+}
+
+/** The theme's colour map with the dark and light slots exchanged. */
+export function turnedMap({ clrMap }: ThemeModel): ColorMap {
+  return mapValues({ ...STANDARD_MAP, ...clrMap }, (slot) => TURNED[slot] ?? slot);
 }
 
 function restyled(theme: ThemeModel, colors: ThemeSpec["colors"]): ThemeModel {

@@ -63,10 +63,10 @@ interface Change {
 /** The minimum chroma of a colour that isn't grey. For colours lighter than `pale`, it is `paleChroma`. */
 const TINTED = { chroma: 30, pale: 0.88, paleChroma: 9 };
 /**
- * The minimum chroma and lightness of a striking colour. In a deck without strong colours, `share` of the highest
- * chroma is sufficient.
+ * The minimum chroma and lightness of a striking colour. For one with this chroma, such as navy, the lightness `dark` is
+ * sufficient. In a deck without strong colours, `share` of the highest chroma is.
  */
-const STRONG = { chroma: 60, share: 0.8, lightness: 0.2 };
+const STRONG = { chroma: 60, share: 0.8, lightness: 0.2, dark: 0.12 };
 /**
  * In degrees: the maximum difference between the hues of shades of the same colour. For dark and muted colours, it is
  * `muted`.
@@ -121,7 +121,8 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     const [was, now] = [old[slot], colors[slot]];
     if (!was || slot === "lt1" || slot === "dk1") return true;
     if (!now) return !fixed.has(was) && !(isTinted(was) && changeFor(was));
-    if (slot === "accent1" || !slot.startsWith("accent") || !isTinted(now)) return true;
+    if (slot === "accent1") return !isTinted(was) || !areas.has(was) || !main || isMain(was);
+    if (!slot.startsWith("accent") || !isTinted(now)) return true;
     return isTinted(was) && now === asDarkAs(was, now) && isSuccessor(slot, was, now);
   }
 
@@ -138,7 +139,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     const [was, now] = [old[slot], colors[slot]];
     return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now }] : [];
   });
-  const changes: Change[] = own.filter(({ old }) => isTinted(old) && !isMain(old));
+  const changes: Change[] = own.filter(({ old, slot }) => slot !== "lt2" && isTinted(old) && !isMain(old));
   if (main && brand) {
     // The main colour of a deck has several shades. If the new colour is brighter, the change begins with the shade whose
     // lightness is most similar, so that dark areas stay dark.
@@ -150,6 +151,9 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
   }
   function changeFor(color: string): Change | undefined {
     const related = changes.filter((change) => areKin(change.old, color));
+    // The lightness of a pale colour doesn't tell of which colour it is a shade.
+    if (hslOf(color)[2] > TINTED.pale)
+      return related.toSorted((a, b) => hueGap(a.old, color) - hueGap(b.old, color))[0];
     return byLightness(related, color, (change) => change.old)[0];
   }
   for (const { lead, strong } of others) {
@@ -162,10 +166,10 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
   for (const offer of [ownColors, shades]) {
     for (;;) {
       const taken = [main, ...others].flatMap((family) => (family && !free.includes(family) ? family.strong : []));
-      const change = bestOf(
-        free.flatMap(({ lead }) => offer(lead, colors, changes)),
-        taken.map((color) => shadeFor(color)?.color ?? color),
-      );
+      const offers = free.map(({ lead }) => offer(lead, colors, changes));
+      const shown = taken.map((color) => shadeFor(color)?.color ?? color);
+      // If the theme has fewer colours than the deck, those that cover the largest areas get them.
+      const change = bestOf(offers.slice(0, offers[0]?.length).flat(), shown) ?? bestOf(offers.flat(), shown);
       if (!change) break;
       changes.push(change);
       free.splice(
@@ -217,7 +221,12 @@ interface Striking {
  * colours.
  */
 function strikingColors(areas: ReadonlyMap<string, number>, accent = ""): Striking[] {
-  const medium = [...areas].filter(([color]) => isTinted(color) && (color === accent || isMedium(hslOf(color)[2])));
+  const isNavy = (color: string) => hslOf(color)[2] >= STRONG.dark && chromaOf(color) >= STRONG.chroma;
+  const medium = [...areas].filter(
+    ([color]) =>
+      isTinted(color) &&
+      (color === accent || isMedium(hslOf(color)[2]) || (isNavy(color) && hslOf(color)[2] < STRONG.lightness)),
+  );
   const loudest = maxOf(
     medium.map(([color]) => chromaOf(color)),
     0,
@@ -331,7 +340,7 @@ function highestFor(was: string): number {
   return (luminance(was) ?? 0) > BELOW_WHITE.usual ? levelOf(was) : levelOfLight(BELOW_WHITE.readable);
 }
 
-function withLevel(color: string, level: number): string {
+export function withLevel(color: string, level: number): string {
   const [hue, saturation] = hslOf(color);
   return shadeWith("accent1", hue, level, () => saturation).color;
 }
@@ -371,7 +380,7 @@ function shadeLike(color: string, { old, slot, now }: Change): Shade {
 }
 
 /** A colour's luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */
-function levelOf(color: string): number {
+export function levelOf(color: string): number {
   return levelOfLight(luminance(color) ?? 0);
 }
 

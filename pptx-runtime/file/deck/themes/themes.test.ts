@@ -198,6 +198,29 @@ test("a dark deck stays dark, also where its theme calls the dark colour the lig
   expect(partOf(reopened, "ppt/slideMasters/slideMaster1.xml")).toContain('<p:clrMap bg1="dk1" tx1="lt1"');
 });
 
+test.each([
+  ["a dark main colour", "002B5C", "E87722", {}],
+  ["a main colour that isn't the theme's first accent", "FF99CC", "accent1", { accent1: "BBE0E3" }],
+])("%s becomes the brand's first, and the other the second", async (_, usual, rare, old) => {
+  const brand = { name: "Brand", colors: { accent1: "#00694E", accent2: "#F28C28" } };
+  const fills = [rare, ...Array<string>(4).fill(usual)];
+  const [other, main] = await restyledFills(fills, brand, { masters: themed(old), onOnePage: true });
+  expect([hueOf(main!), hueOf(other!)].map((hue) => Math.round(hue / 15))).toEqual([11, 2]);
+});
+
+test("words in a diagram can be read on the colours of a new theme", async () => {
+  const drawing = "ppt/diagrams/drawing1.xml";
+  const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
+    const body = `<dsp:txBody><a:p><a:r><a:rPr>${solidFillXml("000000")}</a:rPr><a:t>Ask</a:t></a:r></a:p></dsp:txBody>`;
+    const shape = `<dsp:sp><dsp:spPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></dsp:spPr>${body}</dsp:sp>`;
+    opened.archive.writeText(drawing, `<dsp:drawing xmlns:dsp="d" xmlns:a="a">${shape}</dsp:drawing>`);
+    addContentTypeOverride(opened.archive, drawing, "application/vnd.ms-office.drawingml.diagramDrawing+xml");
+    relate(opened.archive, "ppt/slides/slide1.xml", "diagramDrawing", drawing);
+    remapDeckColors(opened, { name: "Dark", colors: { accent1: "#1A237E" } });
+  });
+  expect(partOf(reopened, drawing)).toContain('<a:rPr><a:solidFill><a:schemeClr val="lt1"/>');
+});
+
 test("a chart that brought its own theme has the deck's new colours", async () => {
   const [chart, override] = ["ppt/charts/chart1.xml", "ppt/theme/themeOverride1.xml"];
   const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {

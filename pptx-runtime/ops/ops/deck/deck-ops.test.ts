@@ -1,10 +1,16 @@
 import { describe, expect, it } from "vitest";
+import { luminance } from "../../../../ooxml/drawing/portable.ts";
 import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
-import { buildDeck, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
+import { buildDeck, COLOR_MAP, pictureXml, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
 
 const red = { box: [100, 100, 200, 200], properties: solidFillXml("C00000") } as const;
 const DECK = { slides: ["a A", "a", "b"].map((text, index) => shapeXml({ id: index + 2, text, ...red })) };
+
+const DARK_MAP = COLOR_MAP.replace(
+  'bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"',
+  'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"',
+);
 
 const texts = ({ deck }: OpenedPptx) =>
   deck.slides.map(({ elements: [shape] }) => shape && "text" in shape && shape.text?.paragraphs[0]?.runs[0]?.text);
@@ -60,6 +66,47 @@ describe("applyTheme", () => {
     expect(texts(reopened)[2]).toBe("d");
     for (const { deck } of [opened, reopened])
       expect(deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#0000C0" } }]);
+  });
+
+  describe.each([
+    ["its theme", { masters: [{ colorMap: DARK_MAP, theme: themeXml({ dk1: "0F172A" }) }] }, ""],
+    [
+      "a theme that calls white the dark colour",
+      { masters: [{ theme: themeXml({ dk1: "FFFFFF", lt1: "0F172A" }) }] },
+      "",
+    ],
+    ["the background of each page", {}, `<p:bg><p:bgPr>${solidFillXml("0F172A")}<a:effectLst/></p:bgPr></p:bg>`],
+  ])("of an agent, in a deck that is dark by %s", (_, deck, background) => {
+    const words = (color: string) =>
+      `<a:p><a:r><a:rPr lang="en">${solidFillXml(color)}</a:rPr><a:t>Words</a:t></a:r></a:p>`;
+    const shapes = [
+      shapeXml({ id: 2, box: [0, 0, 900, 900], properties: solidFillXml("1E293B"), paragraphs: words("E2E8F0") }),
+      shapeXml({ id: 3, box: [1000, 0, 900, 900], properties: solidFillXml("0E7490"), paragraphs: words("FFFFFF") }),
+      shapeXml({ id: 4, box: [2000, 0, 900, 900], properties: solidFillXml("FFFFFF") }),
+      pictureXml("rId9", { id: 5, box: [2100, 100, 700, 700] }),
+    ];
+    const turn = (lt1: string, dk1: string) => ({ ...theme, colors: { lt1, dk1 }, turnsPages: true });
+    const looks = ({ deck: { slides } }: OpenedPptx) => {
+      const [slide] = slides;
+      const isLight = (color = "") => (luminance(color.slice(0, 7)) ?? 0) > 0.4;
+      const shown = (slide?.elements ?? []).flatMap((shape) =>
+        shape.type === "shape" && shape.fill?.type === "solid"
+          ? { fill: isLight(shape.fill.color), text: shape.text && isLight(shape.text.paragraphs[0]?.runs[0]?.color) }
+          : [],
+      );
+      const page = slide?.background?.type === "solid" ? slide.background.color : undefined;
+      return { page, shown };
+    };
+    const accent = { fill: false, text: true };
+    const plate = { fill: true };
+
+    it("makes the pages light, and dark again", async () => {
+      const dark = { ...deck, slides: [{ shapes, background }] };
+      const light = await applyOps(dark, turn("#FFFFFF", "#1F2937"));
+      expect(looks(light.reopened)).toEqual({ page: "#FFFFFF", shown: [{ fill: true, text: false }, accent, plate] });
+      const both = await applyOps(dark, turn("#FFFFFF", "#1F2937"), turn("#101820", "#F8FAFC"));
+      expect(looks(both.reopened)).toEqual({ page: "#101820", shown: [{ fill: false, text: true }, accent, plate] });
+    });
   });
 
   it("has a master without a background show the theme's", async () => {

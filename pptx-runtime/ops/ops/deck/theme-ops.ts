@@ -1,11 +1,13 @@
 /** The ops that give a deck another theme, or additional masters and layouts. */
 import { z } from "zod";
+import { chromaOf, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { getAttr } from "../../../../ooxml/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   applyThemeToArchive,
   commitSaved,
   createTemplateFamily,
+  hasDarkPages,
   importSourceLayout,
   type LayoutChain,
   linkThemeFonts,
@@ -13,9 +15,13 @@ import {
   remapDeckColors,
   reparseDeck,
   showThemeBackground,
+  srgbHex,
   type TemplateFamilySpec,
   type ThemeSpec,
+  turnPages,
   validateTemplateFamily,
+  visibleAccents,
+  wantsDarkPages,
   withTypeface,
 } from "../../../file/index.ts";
 import { FOUR_SIDES, isNonEmptyText, optionalText, readField, readText } from "../../fields.ts";
@@ -62,9 +68,14 @@ const FOLDERS = "slides|slideLayouts|slideMasters|theme|charts|diagrams|notesSli
 const PART_WITH_TEXT = new RegExp(`^ppt/(?:(?:${FOLDERS})/[^/]+|presentation|tableStyles)\\.xml$`);
 const FONT_TAG = /<a:(?:latin|ea|cs|sym|buFont|font)\s[^>]*>/g;
 
+/** The minimum chroma of a strong colour. */
+const STRONG_CHROMA = 60;
+
 interface ThemeChange extends ThemeSpec {
   /** Whether colours that slides specify directly stay as they are. */
   readonly schemeOnly?: true;
+  /** Whether dark pages become light, or light ones dark, if the theme has such a colour for pages. */
+  readonly turnsPages?: true;
   /** The new typefaces by the ones that they replace. The rest of the theme isn't changed then. */
   readonly typefaces?: Readonly<Record<string, string>>;
 }
@@ -79,11 +90,14 @@ const applyThemeOp = defineOp({
       majorFont: optionalText(op.majorFont),
       minorFont: optionalText(op.minorFont),
       schemeOnly: op.schemeOnly === true || undefined,
+      turnsPages: op.turnsPages === true || undefined,
       typefaces: readTypefaces(op),
     }),
-  apply(theme, { opened }) {
+  apply(sent, { opened }) {
     commitSaved(opened);
-    const { schemeOnly, typefaces } = theme;
+    const { schemeOnly, typefaces, turnsPages } = sent;
+    const colors = turnsPages ? withPagesTurned(opened, sent) : sent.colors;
+    const theme = schemeOnly ? sent : { ...sent, colors: visibleAccents(opened.deck, colors) };
     if (typefaces) {
       const replaced = replaceTypefaces(opened, typefaces);
       if (replaced === 0) throw new GuidedError("No text names these typefaces.");
@@ -101,6 +115,26 @@ const applyThemeOp = defineOp({
     return { after: { patched, remapped, backgrounds } };
   },
 });
+
+/**
+ * Gives pages the colour `lt1` and text the colour `dk1`, and turns dark pages light or light ones dark for it. Returns the
+ * colours by the slots of the theme, in which `dk1` is the dark colour also if the pages are dark.
+ */
+function withPagesTurned(opened: OpenedPptx, spec: ThemeSpec): ThemeSpec["colors"] {
+  const { dk1: text, lt1: page, dk2: second, lt2, ...others } = spec.colors;
+  const isDark = wantsDarkPages(spec.colors) ?? hasDarkPages(opened.deck);
+  // Strong colours are meant for titles. On dark pages, this slot has the colour of cards.
+  const dk2 = isDark && second && chromaOf(`#${srgbHex(second)}`) >= STRONG_CHROMA ? undefined : second;
+  const isLighter = (one: string, other: string) =>
+    (luminance(`#${srgbHex(one)}`) ?? 0) > (luminance(`#${srgbHex(other)}`) ?? 0);
+  const ends = compact({
+    ...(isDark ? { dk1: page, lt1: text } : { dk1: text, lt1: page }),
+    ...(dk2 && lt2 && isLighter(dk2, lt2) ? { dk2: lt2, lt2: dk2 } : { dk2, lt2 }),
+  });
+  if (page && turnPages(opened, { name: spec.name, colors: ends }, isDark))
+    opened.deck.slides = reparseDeck(opened).deck.slides;
+  return { ...others, ...ends };
+}
 
 function readSchemeColors(op: OpRecord): ThemeSpec["colors"] {
   if (!isRecord(op.colors))

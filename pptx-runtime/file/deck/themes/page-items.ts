@@ -1,0 +1,103 @@
+/** Finds the shapes and pictures in a page's XML, and what lies on what. */
+
+export interface PageItem {
+  readonly xml: string;
+  readonly box?: Box;
+  /** The fill of a shape, or its reference to the fill of its style. Undefined for transparent shapes. */
+  readonly fill?: string;
+  readonly hasWords: boolean;
+  readonly isPicture: boolean;
+}
+
+interface Box {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+/** Matches an element that has no others in it. Diagrams have only shapes. */
+const ITEM = /<(p:sp|p:pic|p:graphicFrame|p:cxnSp|dsp:sp)[ >].*?<\/\1>/gs;
+const BOX = /<a:off x="(-?\d+)" y="(-?\d+)"\s*\/>\s*<a:ext cx="(\d+)" cy="(\d+)"/;
+const WORDS = /<a:t>[^<]*\S[^<]*<\/a:t>/;
+const LOOK = /<(\w+:spPr)[ >].*?<\/\1>/s;
+const LINES_AND_EFFECTS = /<a:(ln|effectLst)[ >].*?<\/a:\1>/gs;
+const FILL = /<a:(noFill|solidFill|gradFill|blipFill|pattFill|grpFill)(?:\s[^>]*)?(?:\/>|>.*?<\/a:\1>)/s;
+const STYLE_FILL = /<a:fillRef idx="[1-9]\d*">.*?<\/a:fillRef>/s;
+/** Matches the text of a shape, and the text colour of its style. */
+export const WORDS_LOOK = /<(\w+:txBody)>.*?<\/\1>|<a:fontRef[ >].*?<\/a:fontRef>/gs;
+/** Shapes that cover only a part of their box. */
+const THIN = /<a:prstGeom prst="(?:\w*Arrow|\w*[aA]rc|\w*[lL]ine\w*)"/;
+/** The minimum share of a plate that its picture covers. */
+const COVERED = 0.15;
+
+export function itemsOf(xml: string): PageItem[] {
+  return Array.from(xml.matchAll(ITEM), ([item, tag]) => itemOf(item, tag === "p:pic"));
+}
+
+/** Rewrites the elements, and what is between them. */
+export function rewriteItems(
+  xml: string,
+  rewriteItem: (item: string, at: number) => string,
+  rewriteRest: (rest: string) => string,
+): string {
+  let [end, rewritten, count] = [0, "", 0];
+  for (const match of xml.matchAll(ITEM)) {
+    rewritten += rewriteRest(xml.slice(end, match.index)) + rewriteItem(match[0], count++);
+    end = match.index + match[0].length;
+  }
+  return rewritten + rewriteRest(xml.slice(end));
+}
+
+function itemOf(xml: string, isPicture: boolean): PageItem {
+  const [, x, y, w, h] = BOX.exec(xml)?.map(Number) ?? [];
+  const hasBox = x !== undefined && y !== undefined && w !== undefined && h !== undefined;
+  const look = (LOOK.exec(xml)?.[0] ?? "").replace(LINES_AND_EFFECTS, "");
+  const [own, kind] = FILL.exec(look) ?? [];
+  const fill = own ? (kind === "noFill" || kind === "grpFill" ? undefined : own) : STYLE_FILL.exec(xml)?.[0];
+  return {
+    xml,
+    ...(hasBox && { box: { x, y, w, h } }),
+    ...(fill && !isPicture && { fill }),
+    hasWords: WORDS.test(xml),
+    isPicture,
+  };
+}
+
+/** The place of the topmost filled shape or picture below an element. */
+export function itemBelow(items: readonly PageItem[], at: number): number {
+  return items.findLastIndex(
+    (item, below) => below < at && (item.isPicture || (item.fill && !THIN.test(item.xml))) && carries(item, items[at]),
+  );
+}
+
+/** Whether a shape has words or other content on it. */
+export function hasContent(items: readonly PageItem[], at: number): boolean {
+  const item = items[at];
+  return (
+    Boolean(item?.hasWords) || items.some((other, above) => above > at && isContent(other) && carries(item, other))
+  );
+}
+
+/** Whether a shape is only the background of a picture, such as a logo, which could not be seen on another colour. */
+export function isPlate(items: readonly PageItem[], at: number): boolean {
+  const item = items[at];
+  if (!item?.fill || item.hasWords) return false;
+  const above = items.filter((other, index) => index > at && isContent(other) && carries(item, other));
+  const isLarge = ({ box }: PageItem) => areaOf(box) >= COVERED * areaOf(item.box) && areaOf(box) <= areaOf(item.box);
+  return above.length > 0 && above.every((other) => other.isPicture && isLarge(other));
+}
+
+function isContent({ hasWords, isPicture, xml }: PageItem): boolean {
+  return hasWords || isPicture || xml.startsWith("<p:graphicFrame");
+}
+
+function carries({ box: below }: Pick<PageItem, "box"> = {}, { box }: Pick<PageItem, "box"> = {}): boolean {
+  if (!below || !box) return false;
+  const [x, y] = [box.x + box.w / 2 - below.x, box.y + box.h / 2 - below.y];
+  return x >= 0 && y >= 0 && x <= below.w && y <= below.h;
+}
+
+function areaOf({ w, h }: Pick<Box, "w" | "h"> = { w: 0, h: 0 }): number {
+  return w * h;
+}

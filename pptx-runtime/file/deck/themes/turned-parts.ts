@@ -1,0 +1,152 @@
+/** Rewrites the parts of a deck whose dark pages become light, or whose light ones become dark. */
+import { mixColors, resolveSchemeColor, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
+import { xmlTag } from "../../../../ooxml/index.ts";
+import { THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import { ChartError, withChartLooks } from "../../charts/index.ts";
+import { COLOR, colorOf, firstColorIn, OPACITY } from "./color-elements.ts";
+import { hasContent, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
+import { isSame, type TurnedColors } from "./turned-colors.ts";
+
+export interface Turning {
+  readonly colors: TurnedColors;
+  /** The old colour of plain pages. */
+  readonly page: string;
+  /** The part's old and new theme. */
+  readonly old: ThemeModel;
+  readonly next: ThemeModel;
+}
+
+type Recolor = (color: string) => string;
+
+const NAMES = ["bg1", "tx1", "bg2", "tx2"] as const;
+const OPAQUE = 100 * THOUSANDTHS_PER_PERCENT;
+
+const BACKGROUND = /<p:bg>.*?<\/p:bg>/s;
+const LINE = /<a:ln[ >].*?<\/a:ln>/gs;
+const CELL = /<a:tc[ >].*?<\/a:tc>/gs;
+const CELL_LOOK = /<a:tcPr[ >].*?<\/a:tcPr>/s;
+const CELL_LINES = /<a:(ln\w*)[ >].*?<\/a:\1>/gs;
+const CHART_FILL = /<\/c:chart>\s*<c:spPr>\s*<a:solidFill>.*?<\/a:solidFill>/s;
+const CHART_TEXT = /<\/c:chart>.*<c:txPr>/s;
+const LABELS_ON_MARKS =
+  /<c:dLbls>(?:(?!<\/c:dLbls>).)*<c:dLblPos val="(?:ctr|inEnd|inBase|bestFit)"\s*\/>.*?<\/c:dLbls>/gs;
+const ALPHA = /<a:alpha val="(\d+)"/;
+const RELATIONSHIP = /\sr:id="([^"]+)"/g;
+
+const kept: Recolor = (color) => color;
+
+/** The background that a part states. Undefined for pictures, and for parts without any. */
+export function statedBackground(xml: string, turning: Turning): string | undefined {
+  return seenColor(BACKGROUND.exec(xml)?.[0] ?? "", turning);
+}
+
+/**
+ * Rewrites a slide, a layout, a master or a diagram. `onFrame` is called for the relationships of charts, with whether
+ * the background behind them turns.
+ */
+export function turnedPage(
+  xml: string,
+  turning: Turning,
+  pageTurns: boolean,
+  onFrame: (relId: string, groundTurns: boolean) => void,
+): string {
+  const { colors } = turning;
+  const items = itemsOf(xml);
+  /** Whether the background turns on which the words of each element are. */
+  const turns: boolean[] = [];
+
+  /** The new colours of a fill on a background that turns, and whether it turns as well. */
+  const fillAt = (at: number): readonly [Recolor, boolean] => {
+    const color = seenColor(items[at]?.fill ?? "", turning);
+    if (!color || isPlate(items, at)) return [kept, false];
+    if (colors.turns(color)) return [colors.ofMark, true];
+    return hasContent(items, at) ? [colors.ofCard, false] : [colors.ofMark, false];
+  };
+  const turnItem = (item: string, at: number) => {
+    const groundTurns = turns[itemBelow(items, at)] ?? pageTurns;
+    const line = groundTurns ? colors.ofMark : kept;
+    const hasFill = items[at]?.fill !== undefined;
+    const [fill, fillTurns] = hasFill && groundTurns ? fillAt(at) : [line, groundTurns && !hasFill];
+    turns[at] = fillTurns && !items[at]?.isPicture;
+    if (item.startsWith("<p:graphicFrame")) {
+      for (const [, relId = ""] of item.matchAll(RELATIONSHIP)) onFrame(relId, groundTurns);
+      return item.replace(CELL, (cell) => turnedCell(cell, turning, groundTurns));
+    }
+    const turnLook = (look: string) => recoloredApart(look, LINE, turning, line, fill);
+    const text = turns[at] ? colors.ofMark : kept;
+    return rewriteApart(item, WORDS_LOOK, (words) => recolored(words, turning, text), turnLook);
+  };
+  const rest = pageTurns ? colors.ofMark : kept;
+  return rewriteItems(xml, turnItem, (others) => recolored(others, turning, rest));
+}
+
+function turnedCell(cell: string, turning: Turning, groundTurns: boolean): string {
+  const { colors } = turning;
+  const look = CELL_LOOK.exec(cell)?.[0].replace(CELL_LINES, "") ?? "";
+  const color = look.includes("<a:solidFill>") ? seenColor(look, turning) : undefined;
+  if (!groundTurns) return recolored(cell, turning, kept);
+  const isTurned = !color || colors.turns(color);
+  return recoloredApart(cell, CELL_LINES, turning, colors.ofMark, isTurned ? colors.ofMark : colors.ofCard);
+}
+
+export function turnedChart(xml: string, turning: Turning, groundTurns: boolean): string {
+  const { colors } = turning;
+  const color = seenColor(CHART_FILL.exec(xml)?.[0] ?? "", turning);
+  if (groundTurns && (!color || colors.turns(color)))
+    return recoloredApart(xml, LABELS_ON_MARKS, turning, kept, colors.ofMark);
+  return withOwnText(recolored(xml, turning, kept), turning);
+}
+
+/** Keeps the colour of a chart's text if its background stays, but the theme's text changes. */
+function withOwnText(chartXml: string, { old }: Turning): string {
+  const textColor = resolveSchemeColor("tx1", old);
+  if (!textColor || CHART_TEXT.test(chartXml)) return chartXml;
+  try {
+    return withChartLooks(chartXml, { textColor });
+  } catch (error) {
+    // The looks of newer kinds of charts can't be changed.
+    if (error instanceof ChartError) return chartXml;
+    throw error;
+  }
+}
+
+/** The colour of a fill as it is seen on the page. Undefined for pictures. */
+function seenColor(fill: string, { old, page }: Turning): string | undefined {
+  const color = firstColorIn(fill, old);
+  return color && mixColors(color, Number(ALPHA.exec(fill)?.[1] ?? OPAQUE) / OPAQUE, page);
+}
+
+/** Changes the colours of a part. References to the theme stay if it has the wanted colour. */
+function recolored(xml: string, { old, next }: Turning, recolor: Recolor): string {
+  return xml.replace(COLOR, (element: string, kind?: string, _name?: string, modifiers = "") => {
+    const color = kind && colorOf(element, old);
+    if (!color) return element;
+    const wanted = recolor(color);
+    if (isSame(colorOf(element, next) ?? "", wanted)) return element;
+    const opacity = (modifiers.match(OPACITY) ?? []).join("");
+    const name = recolor === kept ? undefined : NAMES.find((each) => resolveSchemeColor(each, next) === wanted);
+    return name
+      ? xmlTag("a:schemeClr", { val: name }, opacity)
+      : xmlTag("a:srgbClr", { val: wanted.slice(1) }, opacity);
+  });
+}
+
+/** Changes the colours in what a pattern matches, and those everywhere else. */
+function recoloredApart(xml: string, pattern: RegExp, turning: Turning, inner: Recolor, outer: Recolor): string {
+  const recolor = (by: Recolor) => (part: string) => recolored(part, turning, by);
+  return rewriteApart(xml, pattern, recolor(inner), recolor(outer));
+}
+
+function rewriteApart(
+  xml: string,
+  pattern: RegExp,
+  inner: (match: string) => string,
+  outer: (rest: string) => string,
+): string {
+  let [end, rewritten] = [0, ""];
+  for (const match of xml.matchAll(pattern)) {
+    rewritten += outer(xml.slice(end, match.index)) + inner(match[0]);
+    end = match.index + match[0].length;
+  }
+  return rewritten + outer(xml.slice(end));
+}
