@@ -39,7 +39,6 @@ export { planDeckStructure, planShell } from "./deck/structure.ts";
 export { isAreaDrawnAsLines } from "./designed/data.ts";
 export { designedPages } from "./designed/designed-deck.ts";
 export { type PackLook, packLookSchema } from "./designed/palette.ts";
-export { keepingMarks } from "./drawn/resized-groups.ts";
 export { boxOf } from "./drawn/sent-texts.ts";
 export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
@@ -51,7 +50,6 @@ export { missingLine } from "./pages/line-below-title.ts";
 export { planNewPage } from "./pages/new-page.ts";
 export { tagOfOldSection } from "./pages/section-tags.ts";
 export { withPagesMoved } from "./pages/typed-numbers.ts";
-export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
 export { pagesWithPatches } from "./restyle/logos.ts";
 export { pageTitles, runningText } from "./restyle/page-titles.ts";
@@ -67,6 +65,7 @@ export {
   titlesInOtherSizes,
 } from "./restyle/titles.ts";
 export { clashingPages, outgrowsFrames } from "./restyle/worse-looks.ts";
+export { reflowOps } from "./rows/reflow.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
 export { replaceFullText } from "./text/full-text.ts";

@@ -1,5 +1,5 @@
 /** Keeps the icons and numbered circles in groups from being squashed when agents make a group narrower. */
-import { EMU_PER_PX, mapValues, maxOf } from "../../../shared/index.ts";
+import { maxOf } from "../../../shared/index.ts";
 import { collectNodeInfos, findNodeInfo, hasText, type NodeInfo, rightOf } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
@@ -14,18 +14,6 @@ const MAX_MARK = 0.15;
 /** The maximum width of the column that only contains marks, at the left of a group, relative to the group. */
 const MAX_COLUMN = 0.4;
 const SAME_PX = 1;
-
-/** Adds those ops to a restyled page's, whose lengths are in EMU. */
-export function keepingMarks(ops: readonly OpRecord[], slide: RenderSlide, slideIndex: number): OpRecord[] {
-  const emuPerPx = EMU_PER_PX / slide.scale;
-  const scaled = (box: unknown, by: number) => {
-    const { x = 0, y = 0, w = 0, h = 0 } = boxIn(box) ?? {};
-    return mapValues({ x, y, cx: w, cy: h }, (length) => by * length);
-  };
-  const inPx = ops.map((op) => (op.box ? { ...op, box: scaled(op.box, 1 / emuPerPx) } : op));
-  const marks = withRoundMarks(inPx, slide, slideIndex);
-  return [...ops, ...marks.map((op) => ({ ...op, absBox: mapValues(scaled(op.absBox, emuPerPx), Math.round) }))];
-}
 
 /** Ops that restore the marks' proportions, and the texts' places beside them, after `sent`, which is in pixels. */
 export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, slideIndex: number): OpRecord[] {

@@ -7,7 +7,6 @@ import type { ChartRenderNode, RenderSlide } from "../../render/index.ts";
 import { type Box, solidFillXml, tableXml } from "../../testing/index.ts";
 import {
   buildBatchLabelOps,
-  buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
   buildReadableOps,
@@ -19,206 +18,9 @@ import {
   sectionsFromPageRanges,
   semanticTheme,
 } from "../index.ts";
-import { applied, boxOf } from "../testing/applied.ts";
+import { applied } from "../testing/applied.ts";
 
 const placeholder = (type: string, xml: string) => xml.replace("<p:nvPr/>", `<p:nvPr><p:ph type="${type}"/></p:nvPr>`);
-
-const ROW = [
-  panel(3, [100, 200, 300, 200]),
-  panel(4, [500, 220, 300, 180]),
-  text(5, [520, 240, 260, 140], "Rides"),
-  group(6, [900, 210, 300, 160], panel(7, [900, 210, 300, 160]), text(8, [910, 220, 100, 30], "Inside")),
-];
-
-test("a detected row is evened, and what lies on its cards rides along", async () => {
-  const onSecondCard = [panel(9, [500, 220, 300, 6], "C2410C"), picture(10, [520, 230, 40, 50])];
-  const shapes = [...ROW, ...onSecondCard, panel(11, [0, 300, 1280, 2], "C2410C")];
-  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0));
-  expect(infos[0]!.map(boxOf)).toEqual([
-    [100, 200, 334, 200],
-    [482, 200, 334, 200],
-    [502, 220, 294, 140],
-    [864, 200, 334, 200],
-    [864, 200, 334, 200],
-    [874, 210, 100, 30],
-    [482, 200, 334, 6],
-    [502, 210, 40, 50],
-    [0, 300, 1280, 2],
-  ]);
-});
-
-test.each([
-  ["on the page", { count: 4, w: 370 }, undefined, [60, 330], [960, 1230]],
-  ["beside a column of pictures", { count: 3, w: 400 }, { x: 0.05, y: 0.1, w: 0.7, h: 0.8 }, [60, 340], [680, 960]],
-])(
-  "a card that was added to a full row finds room %s, with its heading and text",
-  async (_, row, content, first, last) => {
-    const places = Array.from({ length: row.count }, (_, at) => 60 + at * (row.w + 30));
-    const cards = places.flatMap((x, at) => [
-      panel(2 + at, [x, 150, row.w, 60], "C00000"),
-      panel(6 + at, [x, 210, row.w, 180]),
-      text(10 + at, [x + 20, 230, row.w - 40, 60], "Words"),
-    ]);
-    const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0, [], content));
-    const sides = infos[0]!.map(({ x, w }) => [x, x + w]);
-    const standingIn = ([left = 0, right = 0]: number[]) => [
-      [left, right],
-      [left, right],
-      [left + 20, right - 20],
-    ];
-    expect([sides.slice(0, 3), sides.slice(-3)]).toEqual([standingIn(first), standingIn(last)]);
-  },
-);
-
-test.each([
-  ["first", [500, 900]],
-  ["second", [100, 900]],
-  ["last", [100, 500]],
-])("the others fill the room of a removed card (%s)", async (_, places) => {
-  const cards = places.map((x, at) => panel(2 + at, [x, 200, 300, 200]));
-  const content = { x: 0.08, y: 0.1, w: 0.86, h: 0.8 };
-  const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0, [], content));
-  const [first, last] = infos[0]!;
-  expect(first!.x).toBe(100);
-  expect(last!.x + last!.w).toBeCloseTo(1200, -1);
-});
-
-test.each([
-  ["first", "Words", [1, 2, 3], [0, 1, 2]],
-  ["second", "Words", [0, 2, 3], [0, 1, 2]],
-  ["last", "Words", [0, 1, 2], [0, 1, 2]],
-  ["first, of a Hebrew page", "מילים", [0, 3, 2], [1, 0, 3]],
-])("a grid's other cards move up when one was removed (%s)", async (_, words, left, expected) => {
-  const cells = [0, 1, 2, 3].map((at) => [100 + 500 * (at % 2), 150 + 220 * Math.floor(at / 2), 480, 200] as const);
-  const cards = left.map((cell, at) => text(2 + at, [...cells[cell]!], words, { fill: "E5E7EB" }));
-  const { infos } = await applied([cards], buildCardReflowOps(await pageOf(cards), 0));
-  expect(infos[0]!.map(boxOf)).toEqual(expected.map((cell) => cells[cell]));
-});
-
-test.each([
-  ["second is removed", [0, 2, 3], [], [144, 576, 1008]],
-  ["second is removed, and the marks are named", [0, 2, 3], ["e_2", "e_4", "e_5"], [144, 576, 1008]],
-  ["first is removed", [1, 2, 3], [], [144, 576, 1008]],
-  ["two in the middle are removed", [0, 3], [], [310, 842]],
-  ["fifth is added at the edge", [0, 1, 2, 3, 4], [], [144, 387, 630, 873, 1116]],
-])("steps stay round and keep their texts when the %s", async (_, left, ids, middles) => {
-  const steps = left.flatMap((at) => {
-    const middle = 144 + 288 * at;
-    return [
-      panel(2 + at, [middle - 40, 200, 80, 80], "E07A1F", { preset: "ellipse" }),
-      text(12 + at, [middle - 100, 300, 200, 40], "Plan"),
-    ];
-  });
-  const shapes = [...steps, text(30, [200, 500, 880, 40], "All of it takes 45 days")];
-  const content = { x: 0.05, y: 0.1, w: 0.9, h: 0.8 };
-  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, ids, content));
-  const expected = middles.flatMap((middle) => [
-    [middle, 80, 80],
-    [middle, 200, 40],
-  ]);
-  expect(infos[0]!.map(({ x, w, h }) => [Math.round(x + w / 2), w, h])).toEqual([...expected, [640, 880, 40]]);
-});
-
-test.each([
-  ["boxes with arrows", { w: 240, preset: "roundRect" }, [0, 2, 3], [0, 2], { links: 2, gap: 62 }],
-  [
-    "boxes, of which the last left its arrow",
-    { w: 240, preset: "roundRect" },
-    [0, 1, 2],
-    [0, 1, 2],
-    { links: 2, gap: 62 },
-  ],
-  ["arrows that reach into each other", { w: 320, preset: "chevron" }, [0, 1, 3], [], { links: 0, gap: -18 }],
-])("a row of %s closes when one is removed", async (_, { w, preset }, left, arrows, expected) => {
-  const boxes = left.map((at) => panel(2 + at, [60 + 302 * at, 200, w, 100], "1F3A5F", { preset }));
-  const between = arrows.map((at) => panel(12 + at, [309 + 302 * at, 240, 44, 20], "C0C0C0", { preset: "rightArrow" }));
-  const notes = left.map((at) => text(22 + at, [70 + 302 * at, 330, 200, 40], "Note"));
-  const shapes = [...boxes, ...between, ...notes];
-  const content = { x: 0.04, y: 0.1, w: 0.92, h: 0.8 };
-  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, [], content));
-  const row = infos[0]!.filter(({ h }) => h === 100);
-  const links = infos[0]!.filter(({ h }) => h === 20);
-  const gaps = row.slice(1).map(({ x }, at) => x - row[at]!.x - row[at]!.w);
-  expect(gaps.every((gap) => Math.abs(gap - expected.gap) <= 1)).toBe(true);
-  expect(row.at(-1)!.x + row.at(-1)!.w).toBeGreaterThan(1190);
-  expect(links).toHaveLength(expected.links);
-  for (const [at, link] of links.entries())
-    expect(link.x + link.w / 2).toBeCloseTo(row[at + 1]!.x - expected.gap / 2, -1);
-  expect(infos[0]!.filter(({ h }) => h === 40).map(({ x }, at) => Math.round(x - row[at]!.x))).toEqual([10, 10, 10]);
-});
-
-test.each([
-  [
-    "photographs with captions keep their proportions when one is removed",
-    [0, 800].flatMap((x, at) => [
-      picture(2 + at, [60 + x, 150, 360, 240]),
-      text(12 + at, [60 + x, 400, 360, 40], "Hall"),
-    ]),
-    [170, 750].flatMap((x) => [
-      [x, 360, 240],
-      [x, 360, 40],
-    ]),
-  ],
-  [
-    "the captions of a timeline follow when a date is added between two others",
-    [140, 440, 740, 890, 1040].flatMap((x, at) => [
-      panel(2 + at, [x - 12, 300, 24, 24], "C00000", { preset: "ellipse" }),
-      text(12 + at, [x - 100, 340, 200, 40], "Plan"),
-    ]),
-    [140, 365, 590, 815, 1040].flatMap((x) => [
-      [x - 12, 24, 24],
-      [x - 100, 200, 40],
-    ]),
-  ],
-  [
-    "the line above an organisation's boxes ends at the last one when that beside it is removed",
-    [
-      ...[60, 360, 660].map((x, at) => panel(2 + at, [x, 300, 200, 80])),
-      ...[160, 460, 760].map((x, at) => panel(12 + at, [x, 250, 0, 50])),
-      panel(20, [160, 250, 900, 0]),
-    ],
-    [
-      ...[60, 442, 824].map((x) => [x, 334, 80]),
-      ...[227, 609, 991].map((middle) => [middle, 0, 50]),
-      [227, 991 - 227, 0],
-    ],
-  ],
-])("%s", async (_, shapes, expected) => {
-  const content = { x: 0.04, y: 0.1, w: 0.92, h: 0.8 };
-  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0, [], content));
-  expect(infos[0]!.map(({ x, w, h }) => [Math.round(x), Math.round(w), Math.round(h)])).toEqual(expected);
-});
-
-test("steps in two rows move up together with their texts", async () => {
-  const cells = [0, 1, 2, 3, 4, 5].map((at) => [200 + 400 * (at % 3), 150 + 250 * Math.floor(at / 3)] as const);
-  const steps = [0, 2, 3, 4, 5].flatMap((at) => {
-    const [x, y] = cells[at]!;
-    return [
-      panel(2 + at, [x, y, 80, 80], "E07A1F", { preset: "ellipse" }),
-      text(12 + at, [x - 100, y + 100, 280, 40], "Plan"),
-    ];
-  });
-  const { infos } = await applied([steps], buildCardReflowOps(await pageOf(steps), 0));
-  const expected = cells.slice(0, 5).flatMap(([x, y]) => [
-    [x, y],
-    [x - 100, y + 100],
-  ]);
-  expect(infos[0]!.map(({ x, y }) => [x, y])).toEqual(expected);
-});
-
-test.each([
-  [[...ROW], ["e_3", "e_7"], "every cardId must identify"],
-  [[ROW[0]!], [], "no parallel card set"],
-  [[...ROW, text(9, [50, 250, 400, 30], "A long banner text")], [], 'text "A long banne" is wider than the card'],
-  [
-    [panel(2, [0, 200, 300, 200]), panel(3, [250, 200, 300, 200]), text(4, [260, 250, 30, 30], "x")],
-    ["e_2", "e_3"],
-    "sits across more than one card",
-  ],
-])("a row that can't be evened safely is refused (%#)", async (shapes, ids, message) => {
-  const page = await pageOf(shapes);
-  expect(() => buildCardReflowOps(page, 0, ids)).toThrow(message);
-});
 
 const cardText = (at: number, height: number, look = {}) =>
   text(2 + at, [100 + 400 * at, 200, 300, height], "Words", look);
@@ -276,7 +78,8 @@ test("titles follow the reference, also inside a group", async () => {
     [text(2, [240, 40, 800, 60], "One", { px: 32, color: "102A43" })],
     [
       group(2, box, text(3, box, "Two").replace("<a:p>", '<a:p><a:pPr algn="r"/>')),
-      ...ROW.slice(0, 2).map((xml) => xml.replace('id="', 'id="1')),
+      panel(13, [100, 200, 300, 200]),
+      panel(14, [500, 220, 300, 180]),
     ],
     [],
   ];

@@ -7,7 +7,7 @@ import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp, type PageAt, targetPages } from "../node-ops.ts";
-import { buildUnevenRowOps } from "./card-row.ts";
+import { unevenRowOps } from "../rows/reflow.ts";
 import {
   colorAmongOthers,
   hasBoldWords,
@@ -116,7 +116,7 @@ export function buildExecutiveStyleOps(
     const title = titles[page.slideIndex];
     const fontSizePt = title?.standsApart ? sizeOf(title) : usual;
     const look = { fontSizePt, isBold: true, color };
-    return [...(title ? restyleOps(page, title, look, EXECUTIVE_SPACE_AFTER_PT) : []), ...buildUnevenRowOps(page)];
+    return [...(title ? restyleOps(page, title, look, EXECUTIVE_SPACE_AFTER_PT) : []), ...unevenRowOps(page)];
   });
   if (ops.length === 0) throw new GuidedError("no editable title or card row was detected on the selected pages.");
   return ops;

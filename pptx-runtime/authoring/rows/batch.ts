@@ -1,5 +1,5 @@
 /** What a batch of ops does with the elements that a page has. */
-import { collectNodeInfos, findNodeInfo, hasText, type NodeInfo, roomOf } from "../../analysis/index.ts";
+import { collectNodeInfos, findNodeInfo, type NodeInfo, roomOf } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { boxIn } from "../drawn/sent-texts.ts";
@@ -7,6 +7,8 @@ import { emuBox } from "../node-ops.ts";
 import { placeIn } from "./places.ts";
 
 const SAME_PX = 1;
+/** The most letters in a mark such as "02" or "Q3". */
+const MARK_LETTERS = 3;
 
 export interface Batch {
   readonly page: RenderSlide;
@@ -44,9 +46,10 @@ export function membersOf(group: NodeInfo, { infos }: Batch): NodeInfo[] {
   return infos.filter(({ groupId }) => groupId === group.id);
 }
 
-/** Whether an element would look squashed with other proportions: a picture, a circle or a square without a text. */
+/** Whether an element would look squashed with other proportions: a picture, or a circle or square with a number. */
 export function isPicture(info: NodeInfo): boolean {
-  return info.type === "picture" || (info.type !== "group" && !hasText(info) && Math.abs(info.w - info.h) <= SAME_PX);
+  const isMark = info.text.trim().length <= MARK_LETTERS && Math.abs(info.w - info.h) <= SAME_PX;
+  return info.type === "picture" || (info.type !== "group" && isMark);
 }
 
 /** An element's box after the batch. In a group that becomes wider or narrower, icons keep their proportions. */

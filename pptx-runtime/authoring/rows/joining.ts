@@ -1,12 +1,13 @@
 /** Recognises what agents draw for a row by its likeness to the entries that the row has. */
-import { sumOf } from "../../../shared/index.ts";
-import { bestBy, hasText, type NodeInfo, unionRect } from "../../analysis/index.ts";
+import { minOf, sumOf } from "../../../shared/index.ts";
+import { bestBy, hasText, type NodeInfo, neighbours, unionRect } from "../../analysis/index.ts";
 import { LINE_KINDS } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { boxOf, textOf } from "../drawn/sent-texts.ts";
 import { type Batch, boxNow, membersOf } from "./batch.ts";
-import { middleOf, type Part, type Row, turned } from "./row.ts";
+import type { Row } from "./row.ts";
+import { middleOf, type Part, turned } from "./series.ts";
 
 /** How far the sides of like elements may differ: in px, and relative to their length. */
 const ALIKE = { px: 6, share: 0.08 };
@@ -26,8 +27,9 @@ export interface Drawn {
   readonly op: OpRecord;
   /** The role of the elements that it is like. Undefined if it stands for a whole entry, or for all its texts. */
   readonly role: string | undefined;
-  /** The middle of the new entry along the row. */
+  /** The middle of the new entry along the row, and the line in which it is. */
   readonly middle: number;
+  readonly line: number;
 }
 
 export function leavesOf(row: Row, entry: number, batch: Batch): Leaf[] {
@@ -46,46 +48,68 @@ export function leavesOf(row: Row, entry: number, batch: Batch): Leaf[] {
 /** The middle of an entry along the row, after the batch. */
 export function middleNow(row: Row, entry: number, batch: Batch): number {
   const main = row.slots[0][entry]?.info;
-  return main ? middleOf(turned(boxNow(main, batch), row.isColumn)) : 0;
+  return main ? middleOf(turned(boxNow(main, batch), row.axis)) : 0;
 }
 
 /** The ops for each new entry of a row. `left` are the indexes of the entries that it keeps. */
 export function drawnEntries(row: Row, left: readonly number[], batch: Batch): Drawn[][] {
-  const middles = left.map((entry) => middleNow(row, entry, batch));
-  const usual = Math.min(row.distance, ...middles.slice(1).map((middle, at) => middle - (middles[at] ?? 0)));
-  const isFree = (middle: number) => middles.every((other) => Math.abs(other - middle) > APART * usual);
+  const taken = left.map((entry) => ({ line: lineOf(row, entry), middle: middleNow(row, entry, batch) }));
+  const distances = neighbours(taken).flatMap(([one, next]) =>
+    one.line === next.line ? next.middle - one.middle : [],
+  );
+  const usual = minOf([row.distance, ...distances], row.distance);
+  const isBeside = (one: Place, other: Place) =>
+    one.line === other.line && Math.abs(one.middle - other.middle) <= APART * usual;
   const entries: Drawn[][] = [];
   for (const op of batch.sent) {
     const drawn = likeEntry(op, row, left, batch);
-    if (!drawn || !isFree(drawn.middle)) continue;
-    const own = entries.find(([other]) => other && Math.abs(other.middle - drawn.middle) <= APART * usual);
+    if (!drawn || taken.some((place) => isBeside(place, drawn))) continue;
+    const own = entries.find(([other]) => other && isBeside(other, drawn));
     if (own) own.push(drawn);
     else entries.push([drawn]);
   }
   return entries;
 }
 
+type Place = Pick<Drawn, "line" | "middle">;
+
+export function lineOf({ columns }: Row, entry: number): number {
+  return Math.floor(entry / columns);
+}
+
 function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch): Drawn | undefined {
   const sent = op.op === "addElement" && !LINE_KINDS.has(String(op.kind)) ? boxOf(op) : undefined;
   if (!sent) return undefined;
-  const box = turned(sent, row.isColumn);
+  const drawn = turned(sent, row.axis);
+  const { isColumn } = row.axis;
   const isWritten = textOf(op.paragraphs).trim() !== "";
+  const lastLine = lineOf(row, row.entries.length - 1);
   const likenesses = left.flatMap((entry) => {
     const leaves = leavesOf(row, entry, batch).map((leaf) => ({
       leaf,
-      box: turned(boxNow(leaf.info, batch), row.isColumn),
+      box: turned(boxNow(leaf.info, batch), row.axis),
     }));
     const texts = leaves.filter(({ leaf }) => hasText(leaf.info));
     const boxes = (of: typeof leaves) => unionRect(of.map((each) => each.box)) ?? [];
     const wholes = isWritten ? [leaves, texts].flatMap(boxes).map((whole) => ({ leaf: undefined, box: whole })) : [];
     const offset = middleNow(row, entry, batch);
-    return [...leaves, ...wholes].flatMap((other) => {
-      const isText = op.kind === "textbox" && other.leaf !== undefined && hasText(other.leaf.info);
-      const difference = differenceOf(box, other.box, isText ? (row.isColumn ? "w" : "h") : undefined);
-      // A text may stand for the shape on which the texts are, but an empty shape is no text.
-      const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info);
-      const middle = offset + (isText && row.isColumn ? box.x - other.box.x : middleOf(box) - middleOf(other.box));
-      return difference === undefined || isOther ? [] : [{ op, role: other.leaf?.role, middle, difference }];
+    const line = lineOf(row, entry);
+    // In a grid, a new line may begin below the last one. A new step is higher than the last one, and may be larger.
+    const lines = row.lineDistance > 0 && line === lastLine ? [line, line + 1] : [line];
+    const steps = row.rise === 0 ? [] : [0, row.rise].map((more) => ({ y: -row.rise, h: more, own: line }));
+    const lower = lines.map((own) => ({ y: -(own - line) * row.lineDistance, h: 0, own }));
+    return [...lower, ...steps].flatMap(({ y, h, own }) => {
+      const box = { ...drawn, y: drawn.y + y, h: drawn.h + h };
+      return [...leaves, ...wholes].flatMap((other) => {
+        const isText = op.kind === "textbox" && other.leaf !== undefined && hasText(other.leaf.info);
+        const difference = differenceOf(box, other.box, isText ? (isColumn ? "w" : "h") : undefined);
+        // A text may stand for the shape on which the texts are, but an empty shape is no text.
+        const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info);
+        const middle = offset + (isText && isColumn ? box.x - other.box.x : middleOf(box) - middleOf(other.box));
+        return difference === undefined || isOther
+          ? []
+          : [{ op, role: other.leaf?.role, middle, line: own, difference }];
+      });
     });
   });
   return bestBy(likenesses, ({ difference }) => -difference);

@@ -1,39 +1,87 @@
 /** Computes where the entries of a row go, and the elements of an entry whose size changes. */
 import { minOf } from "../../../shared/index.ts";
-import { median, rightOf, unionRect } from "../../analysis/index.ts";
+import { bottomOf, median, rightOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
-import { middleOf, type Row } from "./row.ts";
+import type { Row } from "./row.ts";
+import { middleOf } from "./series.ts";
 
-/** In px: how far an element may be from the middle of its entry and still count as centred. */
+/** In px: how far a row may be from the middle of the content area and still count as centred. */
 const CENTRED_PX = 4;
+/** The same for an element in its entry, relative to the entry's width. */
+const CENTRED = 0.1;
 /** The minimum width of elements that become wider with their entry, relative to it. */
 const SPANNING = 0.6;
-/** In px: the minimum gap between the entries of a column. */
-const MIN_GAP_PX = 4;
+/** The minimum width of a link that joins two entries, relative to the gap between them. */
+const JOINING = 0.85;
+/** How much the entries of a column may lie on each other, relative to their height. */
+const OVERLAP = 0.1;
+
+/** Where the entries of a row go, in their order. */
+export interface Places {
+  readonly places: readonly PxRect[];
+  readonly columns: number;
+}
 
 /**
- * The boxes of `count` entries in the place of a row. `area` is where the page has its content. If there is enough room,
- * more entries are as large as before. Otherwise, all entries and gaps change by the same factor.
+ * The places of `count` entries. `area` is where the page has its content. A grid keeps its number of lines, unless an
+ * entry `isBelow` it and there is room for one more line.
  */
-export function evenPlaces({ entries, distance, isColumn, isInGrid }: Row, count: number, area: PxRect): PxRect[] {
+export function evenPlaces(row: Row, count: number, area: PxRect, isBelow = false): Places {
+  const { entries, columns, lineDistance } = row;
+  const line = entries.slice(0, columns);
+  const lines = Math.ceil(entries.length / columns);
+  const [first = area] = line;
+  if (lines === 1) {
+    // Steps stay below the top of the content area.
+    const rise = Math.max(row.rise, Math.min(0, (area.y - first.y) / Math.max(1, count - 1)));
+    const places = inLine(row, line, count, area);
+    return {
+      places: rise === 0 ? places : places.map((place, at) => ({ ...place, y: first.y + at * rise })),
+      columns: count,
+    };
+  }
+  const hasRoomBelow = first.y + lines * lineDistance + first.h <= bottomOf(area);
+  const needed = isBelow && hasRoomBelow ? columns : Math.max(2, Math.ceil(count / lines));
+  const own = needed === columns ? line : inLine(row, line, needed, area);
+  const places = Array.from({ length: count }, (_, at) => ({
+    ...(own[at % needed] ?? first),
+    y: first.y + Math.floor(at / needed) * lineDistance,
+  }));
+  return { places, columns: needed };
+}
+
+/**
+ * Places side by side. If there is enough room, more entries are as large as before. Otherwise, all entries and gaps
+ * change by the same factor.
+ */
+function inLine({ distance, axis, peers }: Row, entries: readonly PxRect[], count: number, area: PxRect): PxRect[] {
   const bounds = unionRect(entries) ?? area;
   const w = median(entries.map((entry) => entry.w)) ?? bounds.w;
   const gap = distance - w;
   const needed = count * w + (count - 1) * gap;
-  const at = (x: number, by: number, space = by * gap) =>
-    Array.from({ length: count }, (_, place) => ({ ...bounds, x: x + place * (by * w + space), w: by * w }));
   const end = Math.max(rightOf(area), rightOf(bounds));
-  if (isColumn) {
+  if (axis.isColumn) {
+    // Texts need their height, so the gaps become smaller first. The frames of texts have margins.
     const space = Math.min(gap, (end - bounds.x - count * w) / Math.max(1, count - 1));
-    return space >= Math.min(gap, MIN_GAP_PX) ? at(bounds.x, 1, space) : at(bounds.x, (end - bounds.x) / needed);
+    return space >= -OVERLAP * w
+      ? spread({ ...bounds, w: count * (w + space) - space }, count, w, space)
+      : spread({ ...bounds, w: end - bounds.x }, count, w, gap);
   }
-  if (isInGrid && count <= entries.length) return at(bounds.x, 1);
   const isCentred = Math.abs(middleOf(bounds) - middleOf(area)) <= CENTRED_PX;
   const start = isCentred ? middleOf(bounds) - needed / 2 : bounds.x;
   const hasRoom = start >= Math.min(area.x, bounds.x) && start + needed <= end;
-  if (count > entries.length && hasRoom) return at(start, 1);
-  const room = count > entries.length ? (unionRect([bounds, { ...area, y: bounds.y, h: 0 }]) ?? bounds) : bounds;
-  return at(room.x, room.w / needed);
+  if (count <= entries.length) {
+    // Below or above others of the same size, entries don't become larger.
+    return spread(peers.length > 0 ? { ...bounds, x: start, w: needed } : bounds, count, w, gap);
+  }
+  const room = hasRoom ? { x: start, w: needed } : unionRect([bounds, { ...area, y: bounds.y, h: 0 }]);
+  return spread({ ...bounds, ...room, y: bounds.y, h: bounds.h }, count, w, gap);
+}
+
+/** Fills a room with places whose widths and gaps have the given proportions. */
+export function spread(room: PxRect, count: number, w: number, gap: number): PxRect[] {
+  const by = room.w / (count * w + (count - 1) * gap);
+  return Array.from({ length: count }, (_, at) => ({ ...room, x: room.x + at * by * (w + gap), w: by * w }));
 }
 
 /**
@@ -47,25 +95,28 @@ export function placeIn(part: PxRect, from: PxRect, to: PxRect, isPicture = fals
     return { ...part, x: to.x + by * before, w: to.w - by * (before + after) };
   const w = Math.min(part.w, to.w);
   const h = (part.h * w) / part.w || part.h;
+  const offset = middleOf(part) - middleOf(from);
   const x =
-    Math.abs(before - after) <= 2 * CENTRED_PX
-      ? middleOf(to) - w / 2
+    Math.abs(offset) <= CENTRED * from.w
+      ? middleOf(to) + by * offset - w / 2
       : before < after
         ? to.x + by * before
         : rightOf(to) - by * after - w;
   return { x, w, y: part.y + (part.h - h) / 2, h };
 }
 
-/** The box of a link after the gap in which it is has changed. */
+/** The box of a link between two elements after these have moved. A link that joins them becomes as long as their gap. */
 export function placeInGap(link: PxRect, from: readonly [PxRect, PxRect], to: readonly [PxRect, PxRect]): PxRect {
   const gapOf = ([one, next]: readonly [PxRect, PxRect]) => ({
     middle: (rightOf(one) + next.x) / 2,
-    w: next.x - rightOf(one),
+    w: Math.max(1, next.x - rightOf(one)),
   });
   const [before, after] = [gapOf(from), gapOf(to)];
-  const by = before.w > 0 ? minOf([after.w / before.w], 1) : 1;
-  const [w, h] = [by * link.w, by * link.h];
-  const x = after.middle + by * (middleOf(link) - before.middle) - w / 2;
-  // A line between two entries isn't an arrow that would be squashed.
-  return link.w === 0 ? { ...link, x } : { x, w, y: link.y + (link.h - h) / 2, h };
+  const isJoining = link.w >= JOINING * before.w;
+  const by = isJoining ? after.w / before.w : minOf([after.w / (link.w / JOINING)], 1);
+  const w = by * link.w;
+  // Arrows keep their proportions, and lines only change their length.
+  const h = isJoining ? link.h : by * link.h;
+  const offset = Math.min(1, after.w / before.w) * (middleOf(link) - before.middle);
+  return { x: after.middle + offset - w / 2, w, y: link.y + (link.h - h) / 2, h };
 }

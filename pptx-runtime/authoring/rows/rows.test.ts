@@ -57,6 +57,96 @@ test("a new card in a full row of groups has their icon, and none of the icons i
   expect(Math.max(...infos.map(({ x, w }) => x + w))).toBeLessThanOrEqual(1280);
 });
 
+/** Leaves by turns above and below each other, each with an icon and a date. */
+const leaves: Shapes = (at) => [
+  panel(10 + 10 * at, [100 + 280 * at, at % 2 ? 200 : 340, 120, 120], "65A30D"),
+  panel(11 + 10 * at, [140 + 280 * at, at % 2 ? 238 : 380, 36 + 4 * at, 40], "FFFFFF"),
+  text(12 + 10 * at, [80 + 280 * at, at % 2 ? 330 : 470, 180, 30], ["May", "June", "July", "August"][at]!, { px: 20 }),
+];
+
+test("the entries of a row that alternates go on by turns after one is added or deleted", async () => {
+  const offset = { x: 80 + 4 * 280, y: 470, cx: 180, cy: 30 };
+  const isIconOnLeaf = (infos: Awaited<ReturnType<typeof edited>>) => {
+    const middles = (fill: string) =>
+      infos.filter((info) => info.fill === fill).map(({ x, y, w, h }) => [x + w / 2, y + h / 2] as const);
+    const icons = middles("#FFFFFF");
+    return middles("#65A30D").every(([x, y]) => icons.some((icon) => Math.hypot(icon[0] - x, icon[1] - y) < 12));
+  };
+  const levelsOf = (infos: Awaited<ReturnType<typeof edited>>) =>
+    infos
+      .filter(({ fill }) => fill === "#65A30D")
+      .sort((a, b) => a.x - b.x)
+      .map(({ y }) => y);
+  const more = await edited(leaves, 4, [{ op: "addElement", kind: "textbox", offset, paragraphs: words("September") }]);
+  expect([levelsOf(more), isIconOnLeaf(more)]).toEqual([[340, 200, 340, 200, 340], true]);
+  const target = { slide: "s_1", el: "e_22" };
+  const fewer = await edited(leaves, 4, [{ op: "deleteElement", target }]);
+  expect([levelsOf(fewer), isIconOnLeaf(fewer)]).toEqual([[340, 200, 340], true]);
+});
+
+/** A grid of cards, three in a line, with an icon above each text. */
+const grid: Shapes = (at) => {
+  const [x, y] = [60 + 400 * (at % 3), 160 + 240 * Math.floor(at / 3)];
+  return [
+    text(10 + 10 * at, [x, y, 360, 200], `Town ${"ABCDEF"[at]}`, { fill: "EFF6FF" }),
+    panel(11 + 10 * at, [x + 20, y + 20, 40, 40], "2563EB"),
+  ];
+};
+
+test("cards of a grid move up in the order in which they are read, with what lies on them", async () => {
+  const infos = await edited(grid, 6, [{ op: "deleteElement", target: { slide: "s_1", el: "e_20" } }]);
+  expect(textsIn(infos)).toEqual(["Town A", "Town C", "Town D", "Town E", "Town F"]);
+  const cards = infos.filter(({ text }) => text);
+  const icons = infos.filter(({ fill }) => fill === "#2563EB");
+  expect(icons.map(({ x, y }) => [x - 20, y - 20])).toEqual(cards.map(({ x, y }) => [x, y]));
+});
+
+/** Columns that rise by 60 px, with a year at the top of each. */
+const stairs: Shapes = (at) => [
+  panel(10 + 10 * at, [100 + 250 * at, 500 - 60 * at, 230, 80 + 60 * at], "A7F3D0"),
+  text(11 + 10 * at, [110 + 250 * at, 510 - 60 * at, 200, 30], `${2023 + at}`, { px: 20 }),
+];
+
+test("steps go on rising after one is added or deleted", async () => {
+  const offset = { x: 1110, y: 270, cx: 200, cy: 30 };
+  const more = await edited(stairs, 4, [{ op: "addElement", kind: "textbox", offset, paragraphs: words("2027") }]);
+  const fewer = await edited(stairs, 4, [
+    { op: "deleteElement", target: { slide: "s_1", el: "e_20" } },
+    { op: "deleteElement", target: { slide: "s_1", el: "e_21" } },
+  ]);
+  const topsOf = (infos: typeof more) => infos.filter(({ fill }) => fill).map(({ y, h }) => [y, y + h]);
+  const expected = [500, 440, 380, 320, 260].map((top) => [top, 580]);
+  expect([topsOf(more), topsOf(fewer)]).toEqual([expected, expected.slice(0, 3)]);
+});
+
+test("long words stay whole in a row that becomes full", async () => {
+  const names = ["Anfragebearbeitung heute", "Angebotserstellung", "Auftragsbestätigung", "Rechnungsstellung"];
+  const boxes: Shapes = (at) => [text(10 + at, [60 + 295 * at, 200, 275, 100], names[at]!, { px: 24, fill: "DBEAFE" })];
+  const added = [4, 5].map((at) => ({
+    ...{ op: "addElement", kind: "rect", offset: { x: 60 + 295 * at, y: 200, cx: 275, cy: 100 } },
+    paragraphs: words("Zahlungseingang"),
+  }));
+  const infos = await edited(boxes, 4, added);
+  expect(infos).toHaveLength(6);
+  const sizes = new Set(infos.map(({ fontSizePx }) => fontSizePx));
+  expect(sizes.size).toBe(1);
+  expect([...sizes][0]).toBeLessThan(20);
+  expect([...sizes][0]).toBeGreaterThan(14);
+});
+
+test("the others stay when a table takes the place of a card", async () => {
+  const infos = await edited(grid, 3, [
+    { op: "deleteElement", target: { slide: "s_1", el: "e_20" } },
+    { op: "deleteElement", target: { slide: "s_1", el: "e_21" } },
+    { op: "addTable", rows: 2, cols: 2, offset: { x: 470, y: 170, cx: 340, cy: 100 } },
+  ]);
+  const left = infos.filter(({ text }) => /Town [AC]/.test(text));
+  expect(left.map(({ x, w }) => [x, w])).toEqual([
+    [60, 360],
+    [860, 360],
+  ]);
+});
+
 test("a text beside a row stays what it is", async () => {
   const offset = { x: 80, y: 500, cx: 700, cy: 40 };
   const infos = await edited(steps, 4, [

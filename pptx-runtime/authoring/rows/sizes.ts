@@ -1,4 +1,4 @@
-/** Keeps headings and figures on one line when the entries of a row become narrower. */
+/** Keeps headings and figures on one line, and words whole, when the entries of a row become narrower. */
 import { groupBy, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import { layoutOf, type NodeInfo, nodeIndex, unwrappedLines, wordsOf } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
@@ -8,6 +8,10 @@ import { widthOf } from "../designed/type-fit.ts";
 
 /** The smallest size that is still worth it. If a text needs a smaller one, it is better on two lines. */
 const SMALLEST = 0.75;
+/** The same for a word that would otherwise be broken. */
+const SMALLEST_WORD = 0.6;
+/** Chinese and Japanese may be broken after any letter. */
+const WORD = /[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/gu;
 
 /** A text that an entry has after the change. */
 export interface EntryText {
@@ -22,7 +26,7 @@ export interface EntryText {
   readonly address: { readonly el: string; readonly group?: string | undefined };
 }
 
-/** Ops that make corresponding texts smaller together, until each is on one line again. */
+/** Ops that make corresponding texts smaller together, until each is on one line again, or at least each word. */
 export function onOneLine(texts: readonly EntryText[], page: RenderSlide, slide: unknown): OpRecord[] {
   const nodes = nodeIndex(page);
   return [...groupBy(texts, ({ role }) => role).values()].flatMap((alike) => {
@@ -35,20 +39,33 @@ export function onOneLine(texts: readonly EntryText[], page: RenderSlide, slide:
         ? lines.map((line) => widthOf(line, letter.fontSizePx, letter.bold))
         : own.map((runs) => sumOf(runs.map(({ widthPx }) => widthPx)));
       const room = box.w - layout.insets.l - layout.insets.r;
+      const written = lines ?? own.map((runs) => runs.map(({ text }) => text).join(""));
+      const words = written.flatMap((line) => line.match(WORD) ?? []);
       const sizes = new Set(wordsOf(layout).map(({ fontSizePx }) => Math.round(fontSizePx)));
       return {
         px: letter.fontSizePx,
         isPlain: sizes.size === 1 && own.length === layout.lines.length,
         by: room / maxOf(widths, 1),
+        byWord:
+          room /
+          maxOf(
+            words.map((word) => widthOf(word, letter.fontSizePx, letter.bold)),
+            1,
+          ),
       };
     });
     const [first] = measured;
-    const by = minOf(
+    const byLine = minOf(
       measured.map((text) => text.by),
       1,
     );
+    const byWord = minOf(
+      measured.map((text) => text.byWord),
+      1,
+    );
+    const by = byLine >= SMALLEST ? byLine : byWord;
     const isOneSize = measured.every(({ px, isPlain }) => isPlain && px === first?.px);
-    if (!first || !isOneSize || by >= 1 || by < SMALLEST) return [];
+    if (!first || !isOneSize || by >= 1 || by < SMALLEST_WORD) return [];
     const fontSizePt = Math.floor((by * first.px) / ptToPx(1, page.scale));
     return alike.map(({ address: { el, group } }) => ({
       op: "setFont",

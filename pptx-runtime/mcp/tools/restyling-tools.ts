@@ -2,17 +2,22 @@
 
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
-import { inferDeckAccent, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "../../analysis/index.ts";
 import {
-  buildCardReflowOps,
+  contentArea,
+  inferDeckAccent,
+  inferPageStyle,
+  type PageStyle,
+  pickStyleDonorIndex,
+} from "../../analysis/index.ts";
+import {
   buildExecutiveStyleOps,
   buildLightCleanupOps,
   buildTitleNormalizationOps,
   clashingPages,
   EXECUTIVE_ACCENT,
   isUsualTitleSize,
-  keepingMarks,
   outgrowsFrames,
+  reflowOps,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
   semanticTheme,
@@ -218,8 +223,8 @@ export const reflowCardsTool = defineTool({
   run({ slideIndex, cardIds, expectedRevision }, call) {
     const before = call.readSnapshot();
     const { slide } = requirePage(before, slideIndex);
-    const { area } = call.readTemplateOf(slideIndex);
-    const commands = keepingMarks(buildCardReflowOps(slide, slideIndex, cardIds, area), slide, slideIndex);
+    const area = contentArea(slide, call.readTemplateOf(slideIndex).area);
+    const commands = reflowOps({ slide, slideIndex }, cardIds ?? [], area);
     return restyle(
       call,
       { commands, expectedRevision },

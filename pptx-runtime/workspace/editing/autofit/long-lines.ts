@@ -34,8 +34,12 @@ export function lineOps(
 ): OpRecord[] {
   const tooLong = texts.flatMap((fitting) => {
     const node = textNode(slide, fitting.element.id);
-    const needed = node?.text ? neededWidth(node.text) : 0;
-    return node && needed > node.box.w + TOLERANCE_PX ? { fitting, node, needed } : [];
+    if (!node?.text) return [];
+    const needed = neededWidth(node.text);
+    // In a shape with a fill, such as a circle with a number, words may extend into the margins.
+    const { l, r } = node.text.insets;
+    const spare = node.fill.kind === "none" ? 0 : l + r;
+    return needed - spare > node.box.w + TOLERANCE_PX ? { fitting, node, needed } : [];
   });
   if (tooLong.length === 0) return [];
   const [earlier, page] = [before(), surroundings(slide)];

@@ -1,0 +1,136 @@
+/** Decides where the entries of a row go after some were added or deleted: where the agent has put them, or evenly. */
+import { groupBy, maxOf, minOf } from "../../../shared/index.ts";
+import { bestBy, bottomOf, neighbours, rightOf, roomOf, unionRect } from "../../analysis/index.ts";
+import type { PxRect } from "../../render/index.ts";
+import { type Batch, boxNow } from "./batch.ts";
+import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
+import type { Entry, NewRow } from "./layout.ts";
+import { evenPlaces } from "./places.ts";
+import { allParts, type Row } from "./row.ts";
+import { turned } from "./series.ts";
+
+/** The minimum distance between the middles of two entries, relative to their width. */
+const APART = 0.6;
+/** How much the distances in a row may differ, relative to the largest. */
+const UNEVEN = 0.15;
+/** The smallest distance between an entry and the page's edge, relative to the page, if an agent has chosen it. */
+const MARGIN = 0.04;
+/** In px: the minimum gap between a row and other elements beside it. */
+const GAP_PX = 16;
+
+/** An entry in the place where it is after the batch, before the row is evened out. */
+interface Standing {
+  readonly line: number;
+  readonly middle: number;
+  /** Its index in the row, unless it is new. */
+  readonly at?: number;
+  readonly drawn?: readonly Drawn[];
+}
+
+/** The places of the entries that the row keeps, and of those that the agent has `added`. */
+export function placed(
+  row: Row,
+  left: readonly number[],
+  added: readonly (readonly Drawn[])[],
+  batch: Batch,
+  area: PxRect,
+): Omit<NewRow, "numbers"> {
+  const standing = [
+    ...left.map((at): Standing => ({ at, line: lineOf(row, at), middle: middleNow(row, at, batch) })),
+    ...added.map((drawn): Standing => ({ drawn, line: drawn[0]?.line ?? 0, middle: drawn[0]?.middle ?? 0 })),
+  ].sort((a, b) => a.line - b.line || a.middle - b.middle);
+  const entries = standing.map(
+    ({ at, drawn, middle }, index): Entry => ({ at: at ?? modelFor(row, left, { index, middle }, batch), drawn }),
+  );
+  const room = roomFor(row, turned(area, row.axis), batch);
+  const areMoved = left.some((at) => isMoved(row, at, batch));
+  const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved;
+  const asSent = isChosen ? placesAsSent(row, entries, standing, batch, room) : undefined;
+  const isBelow = standing.some(({ line }) => line > lineOf(row, row.entries.length - 1));
+  const places = asSent
+    ? { places: asSent, columns: row.lineDistance > 0 ? row.columns : entries.length }
+    : evenPlaces(row, entries.length, room, isBelow);
+  return { row, batch, entries, isAsSent: asSent !== undefined, ...places };
+}
+
+/**
+ * The room for the entries of a row: the content area, and at both sides as near to the page's edge as the row is now, but
+ * not beyond other elements beside it. A column may also end below that area, if there is nothing.
+ */
+function roomFor(row: Row, area: PxRect, { page, infos }: Batch): PxRect {
+  const { entries, axis, peers } = row;
+  const bounds = unionRect(entries) ?? area;
+  const mirrored = [bounds, ...peers].map((box) => ({ ...box, x: page.widthPx - rightOf(box) }));
+  const whole = unionRect([area, bounds, ...peers, ...(axis.isColumn ? [] : mirrored)]) ?? area;
+  const own = new Set(allParts(row).map(({ info }) => info));
+  const beside = infos
+    .filter((info) => !info.inGroup && !info.locked && !own.has(info))
+    .map((info) => turned(roomOf(info), axis))
+    .filter((box) => box.y < bottomOf(bounds) && bottomOf(box) > bounds.y);
+  const before = beside.filter((box) => rightOf(box) <= bounds.x).map(rightOf);
+  const after = beside.filter((box) => box.x >= rightOf(bounds)).map(({ x }) => x);
+  const lowest = axis.isColumn ? (1 - MARGIN) * page.heightPx : rightOf(whole);
+  const x = Math.min(bounds.x, maxOf([whole.x, ...before.map((end) => end + GAP_PX)], whole.x));
+  const end = Math.max(
+    rightOf(bounds),
+    minOf([Math.max(lowest, rightOf(whole)), ...after.map((start) => start - GAP_PX)], page.widthPx),
+  );
+  return { ...whole, x, w: end - x };
+}
+
+function isMoved(row: Row, at: number, { moved }: Batch): boolean {
+  const main = row.slots[0][at];
+  return main !== undefined && moved.has(main.info);
+}
+
+/** The entry to copy: the nearest of those that look like most others. */
+function modelFor(
+  row: Row,
+  left: readonly number[],
+  { index, middle }: { readonly index: number; readonly middle: number },
+  batch: Batch,
+): number {
+  const inTurn = left.filter((at) => row.alternates && (at - index) % 2 === 0);
+  const among = inTurn.length > 0 ? inTurn : left;
+  const lookOf = (at: number) =>
+    JSON.stringify(
+      leavesOf(row, at, batch).map(({ info }) => [info.type, info.fill, info.strokeColor, info.textColor]),
+    );
+  const usual = bestBy(groupBy(among, lookOf).values(), ({ length }) => length) ?? among;
+  const nearest = bestBy(usual.length > 1 ? usual : among, (at) => -Math.abs(middleNow(row, at, batch) - middle));
+  return nearest ?? 0;
+}
+
+/**
+ * The boxes of the entries where the agent has put them. Undefined if these would lie on each other or at the page's
+ * edge, or if the row would be uneven and the agent hasn't moved the others. A grid is only left to agents that do so.
+ */
+function placesAsSent(
+  row: Row,
+  entries: readonly Entry[],
+  standing: readonly Standing[],
+  batch: Batch,
+  room: PxRect,
+): PxRect[] | undefined {
+  const areMoved = entries.some(({ at, drawn }) => !drawn && isMoved(row, at, batch));
+  const places = entries.map(({ at }, index) => {
+    const { line = 0, middle = 0 } = standing[index] ?? {};
+    const [whole, main] = [row.entries[at], row.slots[0][at]];
+    if (!whole || !main) return { x: middle, y: 0, w: 0, h: 0 };
+    const now = turned(boxNow(main.info, batch), row.axis);
+    const w = whole.w + now.w - main.box.w;
+    const x = middle - now.w / 2 + whole.x - main.box.x;
+    const y = whole.y + now.y - main.box.y + (line - lineOf(row, at)) * row.lineDistance;
+    return { x, w, y, h: whole.h };
+  });
+  if (row.lineDistance > 0) return areMoved ? places : undefined;
+  if (row.rise !== 0) return undefined;
+  const distances = neighbours(standing).map(([one, next]) => next.middle - one.middle);
+  const areEven = Math.min(...distances) >= (1 - UNEVEN) * Math.max(...distances);
+  const areApart = distances.every((distance, at) => distance >= APART * (places[at]?.w ?? 0));
+  // Below the content area, there may be a footer.
+  const margin = row.axis.isColumn ? Number.POSITIVE_INFINITY : MARGIN * batch.page.widthPx;
+  const [start, end] = [Math.min(room.x, margin), Math.max(rightOf(room), batch.page.widthPx - margin)];
+  const areInRoom = places.every((place) => place.x >= start && rightOf(place) <= end);
+  return areApart && areInRoom && (areEven || areMoved) ? places : undefined;
+}

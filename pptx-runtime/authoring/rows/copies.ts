@@ -1,0 +1,113 @@
+/** Builds a new entry of a row as a copy of one that is there, with the agent's words. */
+import { centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import { boxesOf, textOf } from "../drawn/sent-texts.ts";
+import { copying, membersOf, placing } from "./batch.ts";
+import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
+import { boxAt, type NewRow } from "./layout.ts";
+import { partsOf } from "./row.ts";
+import type { Part } from "./series.ts";
+import type { EntryText } from "./sizes.ts";
+import { wordsFor } from "./words.ts";
+
+export interface Copy {
+  /** What the ops that draw the entry become. */
+  readonly ops: ReadonlyMap<OpRecord, OpRecord>;
+  /** Ops that run before and after those of the agent, in the engine's units. */
+  readonly making: readonly OpRecord[];
+  readonly shaping: readonly OpRecord[];
+  readonly texts: readonly EntryText[];
+  readonly notice: string;
+}
+
+/** How ops name an element of the copy. */
+interface Address {
+  readonly el: string;
+  readonly group?: string;
+}
+
+/** Copies the entry that is the model for the one with this index. */
+export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number): Copy {
+  const { row, batch, entries, numbers } = next;
+  const { page, slide, sent } = batch;
+  const at = entries[index]?.at ?? 0;
+  const leaves = leavesOf(row, at, batch);
+  const words = wordsFor(drawn, leaves, numbers, index);
+  // What all entries say, such as the word on a button, the new one says as well.
+  const others = row.entries.flatMap((_, entry) => (entry === at ? [] : leavesOf(row, entry, batch)));
+  const isCommon = ({ info, role }: Leaf) =>
+    others.some((leaf) => leaf.role === role) &&
+    others.every((leaf) => leaf.role !== role || leaf.info.text === info.text);
+  const common = new Set(leaves.filter(isCommon).map(({ info }) => info));
+  const parts = partsOf(row, at).sort((a, b) => a.depth - b.depth);
+  const boxOf = (part: Part, info = part.info) => boxAt(next, part, info, index);
+
+  // Each part is made by the first op that is like it, so that the agent's reference to that op holds.
+  const leafOf = ({ role }: Drawn) => leaves.find((leaf) => leaf.role === role);
+  const partOf = (own: Drawn) => leafOf(own)?.part ?? parts[0];
+  const makers = new Map<Part | undefined, OpRecord>();
+  for (const own of drawn) if (!makers.has(partOf(own))) makers.set(partOf(own), own.op);
+
+  // The agent may leave out a text, or draw something else in the place of an icon.
+  const besideIt = boxesOf(sent).filter(([op]) => !drawn.some((own) => own.op === op));
+  const isWanted = (part: Part) => {
+    if (makers.has(part) || membersOf(part.info, batch).length > 0) return true;
+    return hasText(part.info)
+      ? words.has(part.info) || common.has(part.info)
+      : !besideIt.some(([, box]) => centreInside(box, boxOf(part)));
+  };
+  const copied = parts.filter(isWanted);
+
+  const firstOp = drawn[0] ? sent.indexOf(drawn[0].op) : 0;
+  const nameOf = (part: Part) =>
+    String(makers.get(part)?.clientRef ?? `entry-${page.slideId}-${firstOp}-${parts.indexOf(part)}`);
+  const addressOf = (part: Part, info: NodeInfo): Address => {
+    const name = `@${nameOf(part)}`;
+    return info === part.info ? { el: name } : { el: `${name}/${info.id}`, group: name };
+  };
+  const copyingOp = (part: Part) => copying(batch, part.info, boxOf(part), nameOf(part));
+
+  const opFor = (own: Drawn): OpRecord => {
+    const [part, info] = [partOf(own), leafOf(own)?.info];
+    if (!part) return own.op;
+    const { x, y, w, h } = boxOf(part, info);
+    const box = { x, y, cx: w, cy: h };
+    if (makers.get(part) === own.op) {
+      const whole = boxOf(part);
+      return { ...copyingOp(part), offset: { x: whole.x, y: whole.y, cx: whole.w, cy: whole.h } };
+    }
+    // An earlier op has copied the whole group.
+    const { el, ...group } = addressOf(part, info ?? part.info);
+    return { op: "setTransform", target: { slide, el }, ...group, ...(group.group ? { absBox: box } : { box }) };
+  };
+
+  const filled = (part: Part, info: NodeInfo): OpRecord[] => {
+    const address = addressOf(part, info);
+    const { el, ...group } = address;
+    const paragraphs = words.get(info) ?? (hasText(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
+    return [
+      placing(batch, info, boxOf(part, info), address),
+      ...(paragraphs ? [{ op: "setText", target: { slide, el }, ...group, paragraphs }] : []),
+    ];
+  };
+  const textIn = ({ info, part, role }: Leaf): EntryText[] => {
+    const lines = copied.includes(part) ? words.get(info)?.map((paragraph) => textOf([paragraph])) : undefined;
+    return lines ? [{ role, info, lines, box: boxOf(part, info), address: addressOf(part, info) }] : [];
+  };
+
+  const unmade = copied.filter((part) => !makers.has(part));
+  const lowestMade = parts.findIndex((part) => makers.has(part));
+  const isBelow = (part: Part) => parts.indexOf(part) < lowestMade;
+  const besides =
+    copied.length > drawn.length ? " It also has what they have besides: their icons, numbers or lines." : "";
+  return {
+    ops: new Map(drawn.map((own) => [own.op, opFor(own)])),
+    making: unmade.filter(isBelow).map(copyingOp),
+    shaping: [
+      ...unmade.filter((part) => !isBelow(part)).map(copyingOp),
+      ...copied.flatMap((part) => [part.info, ...membersOf(part.info, batch)].flatMap((info) => filled(part, info))),
+    ],
+    texts: leaves.flatMap(textIn),
+    notice: `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}`,
+  };
+}

@@ -1,0 +1,184 @@
+/** Finds equal elements at even distances, which may be the main ones of a row's entries. */
+import {
+  bottomOf,
+  hasText,
+  layoutOf,
+  median,
+  type NodeInfo,
+  neighbours,
+  nodeIndex,
+  RIGHT_TO_LEFT,
+  roomOf,
+} from "../../analysis/index.ts";
+import { isFooterType } from "../../file/portable.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { placeholderOf } from "../habits/page-frame.ts";
+
+/** How far equal places may be apart, since people draw by hand. */
+export const SAME_PX = 10;
+/** How much the sizes of equal elements may differ, relative to them and in px. */
+const ALIKE = 0.06;
+const SMALL_PX = 4;
+/** How much the distances in a row may differ, relative to the usual one. */
+const UNEVEN = 0.15;
+
+/** The direction in which the entries of a row follow each other. */
+export interface Axis {
+  readonly isColumn: boolean;
+  /** The width of a page that is read from the right. */
+  readonly fromRightPx?: number | undefined;
+}
+
+/** An element with its box along the row: in a column, or from the right, it is turned to be read from the left. */
+export interface Part {
+  readonly info: NodeInfo;
+  readonly box: PxRect;
+  /** Its place among the page's elements, from the lowest to the highest. */
+  readonly depth: number;
+}
+
+/** The main elements of a row's entries, in the order in which they are read. */
+export interface Series {
+  readonly mains: readonly Part[];
+  readonly columns: number;
+}
+
+export function middleOf({ x, w }: PxRect): number {
+  return x + w / 2;
+}
+
+/** Turns a box of the page to lie along the row, or one along the row back to the page. */
+export function turned({ x, y, w, h }: PxRect, { isColumn, fromRightPx }: Axis): PxRect {
+  if (isColumn) return { x: y, y: x, w: h, h: w };
+  return { x: fromRightPx === undefined ? x : fromRightPx - x - w, y, w, h };
+}
+
+/** The elements that may belong to a row. */
+export function partsOn(page: RenderSlide, all: readonly NodeInfo[], isColumn: boolean) {
+  const nodes = nodeIndex(page);
+  const texts = all.filter(hasText);
+  const isFromRight = 2 * texts.filter(({ text }) => RIGHT_TO_LEFT.test(text)).length > texts.length;
+  const axis: Axis = { isColumn, fromRightPx: isFromRight ? page.widthPx : undefined };
+  const placeOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id));
+  const places = all.map(placeOf);
+  // Some programs save all texts of a page as titles.
+  const isOnlyOne = (place: string | undefined) =>
+    place !== undefined && places.indexOf(place) === places.lastIndexOf(place);
+  const parts = all
+    .filter((info) => !info.locked && !info.inGroup && !isFooterType(placeOf(info)) && !isOnlyOne(placeOf(info)))
+    .map((info, depth): Part => ({ info, box: turned(seenBox(info, nodes.get(info.id)), axis), depth }));
+  return { axis, parts };
+}
+
+/** The frames of plain texts are often much higher than their words. */
+function seenBox(info: NodeInfo, node: RenderNode | undefined): PxRect {
+  const [room, layout] = [roomOf(info), layoutOf(node)];
+  if (kindOf(info) !== "text" || !layout || info.rotation !== 0) return room;
+  const h = Math.min(room.h, layout.contentHeight + layout.insets.t + layout.insets.b);
+  const above = { top: 0, middle: 0.5, bottom: 1 }[layout.anchor];
+  return { ...room, y: room.y + above * (room.h - h), h };
+}
+
+/** Equal elements at even distances: side by side, in a grid, or by turns in two lines. */
+export function seriesIn(parts: readonly Part[], isColumn: boolean): Series[] {
+  const lines: Part[][] = [];
+  for (const part of parts) {
+    const own = lines.find(([first]) => first && isAlike(first, part) && isNear(first.box.y, part.box.y));
+    if (own) own.push(part);
+    else lines.push([part]);
+  }
+  const series = lines.map(alongRow).filter(isEven).map(inOneLine);
+  const kinds: Part[][][] = [];
+  for (const line of lines.map(alongRow)) {
+    const own = kinds.find(([other]) => other?.[0] && line[0] && isAlike(other[0], line[0]));
+    if (own) own.push(line);
+    else kinds.push([line]);
+  }
+  return [
+    ...series,
+    ...(isColumn ? [] : stepsIn(parts)),
+    ...kinds.flatMap((kind) => (isColumn ? undefined : gridOf(kind)) ?? byTurns(kind) ?? []),
+  ];
+}
+
+function inOneLine(mains: readonly Part[]): Series {
+  return { mains, columns: mains.length };
+}
+
+function alongRow(parts: readonly Part[]): Part[] {
+  return parts.toSorted((a, b) => a.box.x - b.box.x);
+}
+
+function isEven(line: readonly Part[]): boolean {
+  return areEven(neighbours(line).map(([one, next]) => middleOf(next.box) - middleOf(one.box)));
+}
+
+function areEven(distances: readonly number[]): boolean {
+  const usual = median(distances) ?? 0;
+  return usual > SAME_PX && distances.every((distance) => Math.abs(distance - usual) <= UNEVEN * usual);
+}
+
+/** Elements that rise or fall evenly from one to the next: of the same size, or as columns on the same ground. */
+function stepsIn(parts: readonly Part[]): Series[] {
+  const kinds: Part[][] = [];
+  for (const part of parts) {
+    const own = kinds.find(
+      ([first]) =>
+        first &&
+        kindOf(first.info) === kindOf(part.info) &&
+        isNear(first.box.w, part.box.w) &&
+        (isNear(first.box.h, part.box.h) || isNear(bottomOf(first.box), bottomOf(part.box))),
+    );
+    if (own) own.push(part);
+    else kinds.push([part]);
+  }
+  return kinds
+    .map(alongRow)
+    .filter((mains) => isEven(mains) && riseOf(mains.map(({ box }) => box)) !== 0)
+    .map(inOneLine);
+}
+
+/** How much higher or lower each box begins than the one before it. Zero if the boxes don't rise or fall evenly. */
+export function riseOf(boxes: readonly PxRect[]): number {
+  const rises = neighbours(boxes).map(([box, next]) => next.y - box.y);
+  const [first = 0] = rises;
+  return rises.length > 1 && areEven(rises.map((rise) => Math.sign(first) * rise)) ? (median(rises) ?? 0) : 0;
+}
+
+/** Lines of equal elements below each other. The last one may be shorter. */
+function gridOf(kind: readonly (readonly Part[])[]): Series | undefined {
+  const lines = kind.toSorted(([a], [b]) => (a?.box.y ?? 0) - (b?.box.y ?? 0));
+  const [first = []] = lines;
+  const isAligned = (line: readonly Part[], at: number) =>
+    (line.length === first.length || (at === lines.length - 1 && line.length < first.length)) &&
+    line.every(({ box }, column) => isNear(box.x, first[column]?.box.x ?? 0));
+  const distances = neighbours(lines).map(([[one], [next]]) => (next?.box.y ?? 0) - (one?.box.y ?? 0));
+  const isGrid = lines.length > 1 && isEven(first) && lines.every(isAligned) && areEven(distances);
+  return isGrid ? { mains: lines.flat(), columns: first.length } : undefined;
+}
+
+/** Elements that are in one line and another by turns. */
+function byTurns(kind: readonly (readonly Part[])[]): Series | undefined {
+  const mains = alongRow(kind.flat());
+  const isInTurn = mains.every((main, at) => at < 2 || isNear(main.box.y, mains[at - 2]?.box.y ?? 0));
+  return kind.length === 2 && mains.length > 2 && isInTurn && isEven(mains) ? inOneLine(mains) : undefined;
+}
+
+export function isNear(one: number, other: number): boolean {
+  return Math.abs(one - other) <= SAME_PX;
+}
+
+/** Whether two elements are of the same kind and size. The frames of texts may be as high as their words. */
+export function isAlike({ info: one, box: a }: Part, { info: other, box: b }: Part): boolean {
+  if (kindOf(one) !== kindOf(other)) return false;
+  const isSized = (size: number, its: number) => Math.abs(size - its) <= Math.max(SMALL_PX, ALIKE * size);
+  return kindOf(one) === "text"
+    ? one.fontSizePx === other.fontSizePx && (isSized(one.w, other.w) || isSized(a.h, b.h))
+    : isSized(one.w, other.w) && isSized(one.h, other.h);
+}
+
+/** Programs differ in whether a text without a fill is a shape. */
+export function kindOf(info: NodeInfo): string {
+  if (!hasText(info)) return info.type;
+  return info.fill || info.strokeColor ? "card" : "text";
+}

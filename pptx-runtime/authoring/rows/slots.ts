@@ -1,0 +1,96 @@
+/** Finds the elements that the entries of a row have in the same places around their main ones. */
+import { minOf } from "../../../shared/index.ts";
+import { bestBy, bottomOf, rightOf } from "../../analysis/index.ts";
+import type { PxRect } from "../../render/index.ts";
+import { kindOf, middleOf, type Part, SAME_PX, type Series } from "./series.ts";
+
+/** How far equal places may be apart along the row, relative to the distance between two entries. */
+const ALONG = 0.06;
+
+/** The elements with the same place in all entries, in the order of these. Some entries may lack it. */
+export type Slot = readonly (Part | undefined)[];
+
+/** `near` are the elements that may belong to an entry. */
+export function slotsAround({ mains, columns }: Series, near: readonly Part[], distance: number): Slot[] {
+  const boxes = mains.map(({ box }) => box);
+  const found: (Part | undefined)[][] = [];
+  const differenceTo = (slot: Slot, part: Part, entry: number) =>
+    minOf(
+      slot.flatMap((peer, at) => {
+        const [its, own] = [boxes[at], boxes[entry]];
+        return peer && its && own ? differenceOf(peer, its, part, own, distance) : [];
+      }),
+      Number.POSITIVE_INFINITY,
+    );
+  // In a grid, the first line shows whether an element belongs to the entry above or below it.
+  for (const part of near.toSorted((a, b) => a.box.y - b.box.y)) {
+    const entries = entriesAt(part.box, boxes, distance);
+    const known = entries.filter((at) => found.some((slot) => differenceTo(slot, part, at) < Number.POSITIVE_INFINITY));
+    const entry = bestBy(known.length > 0 ? known : entries, (at) => -gapBetween(part.box, boxes[at] ?? part.box));
+    if (entry === undefined) continue;
+    const slot = bestBy(
+      found.filter((each) => !each[entry] && differenceTo(each, part, entry) < Number.POSITIVE_INFINITY),
+      (each) => -differenceTo(each, part, entry),
+    );
+    if (slot) slot[entry] = part;
+    else found.push(mains.map((_, at) => (at === entry ? part : undefined)));
+  }
+  return columns === mains.length ? joinedTurns(found, mains) : found;
+}
+
+/** Makes one slot of two that the entries have by turns, such as the texts above and below a timeline. */
+function joinedTurns(slots: readonly Slot[], mains: readonly Part[]): Slot[] {
+  const isTurn = (slot: Slot, turn: number) => slot.every((part, at) => (part !== undefined) === (at % 2 === turn));
+  const pairs = slots.flatMap((first) => {
+    const second = slots.find((slot) => isTurn(first, 0) && isTurn(slot, 1) && areAligned(first, slot, mains));
+    return second && mains.length > 2 ? [[first, second] as const] : [];
+  });
+  const left = slots.filter((slot) => !pairs.some((pair) => pair.includes(slot)));
+  return [...left, ...pairs.map(([first, second]) => first.map((part, at) => part ?? second[at]))];
+}
+
+function areAligned([one]: Slot, [, other]: Slot, [first, second]: readonly Part[]): boolean {
+  return one && other && first && second ? differenceAlong(one, first.box, other, second.box) <= SAME_PX : false;
+}
+
+/** The distance between two boxes across the row. */
+export function gapBetween(one: PxRect, other: PxRect): number {
+  return Math.max(0, one.y - bottomOf(other), other.y - bottomOf(one));
+}
+
+/** The entries with which a box is in line. What is just between two entries follows the first of them. */
+function entriesAt(box: PxRect, mains: readonly PxRect[], distance: number): number[] {
+  const middle = middleOf(box);
+  return mains.flatMap((main, at) => {
+    const own = middleOf(main);
+    const [before, next] = [mains[at - 1], mains[at + 1]];
+    const start = before && before.x < main.x ? (own + middleOf(before)) / 2 : own - distance / 2;
+    const end = next && next.x > main.x ? (own + middleOf(next)) / 2 : own + distance / 2;
+    return middle > start + SAME_PX && middle <= end + SAME_PX ? at : [];
+  });
+}
+
+/** How differently two elements are placed and sized in their entries. Infinite if they don't correspond. */
+function differenceOf(one: Part, itsMain: PxRect, other: Part, otherMain: PxRect, distance: number): number {
+  const along = differenceAlong(one, itsMain, other, otherMain);
+  const levels = ({ box }: Part, from: number) => [box.y - from, box.y + box.h / 2 - from];
+  const across = (from: number, its: number) =>
+    levels(one, from).map((level, at) => Math.abs(level - (levels(other, its)[at] ?? 0)));
+  // An arrow between two lines is in the same place on the page, and other elements in that beside their entry.
+  const level = Math.min(...across(0, 0), ...across(itsMain.y, otherMain.y));
+  const isSame = along <= Math.max(SAME_PX, ALONG * distance) && level <= SAME_PX;
+  const size = Math.abs(one.box.w - other.box.w) + Math.abs(one.box.h - other.box.h);
+  return isSame ? along + level + size : Number.POSITIVE_INFINITY;
+}
+
+/** The same along the row, at the sides or the middles that are nearest. */
+function differenceAlong(one: Part, itsMain: PxRect, other: Part, otherMain: PxRect): number {
+  if (kindOf(one.info) !== kindOf(other.info)) return Number.POSITIVE_INFINITY;
+  const places = ({ box }: Part, main: PxRect) => [
+    box.x - main.x,
+    middleOf(box) - middleOf(main),
+    rightOf(box) - rightOf(main),
+  ];
+  const its = places(one, itsMain);
+  return Math.min(...places(other, otherMain).map((place, side) => Math.abs(place - (its[side] ?? 0))));
+}
