@@ -45,8 +45,9 @@ const LABEL = /^[^:：]{1,14}(?:：|:(?!\d))/;
  * all of its rows in a single one.
  */
 export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], widths: Widths): Grid[] {
-  const open = ruled.filter(({ ys }) => ys.length <= MAX_EDGES);
-  const closed = ruled.filter(({ ys }) => ys.length > MAX_EDGES);
+  const isOpen = ({ ys, areWhole }: Grid) => ys.length <= MAX_EDGES && !areWhole;
+  const open = ruled.filter(isOpen);
+  const closed = ruled.filter((grid) => !isOpen(grid));
   const isClosed = (line: Line) =>
     inText.has(line) || line.runs.some((run) => run.isBlock || closed.some((grid) => cellAt(grid, run) !== undefined));
   const lines = linesOf(runs);
@@ -92,10 +93,14 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
     if (found) grids.push(withWholeFirstRow(found.grid, runs));
     start = found?.end ?? start + 1;
   }
-  const isReplaced = (grid: Grid) =>
-    open.includes(grid) &&
-    runs.some((run) => cellAt(grid, run) !== undefined && grids.some((one) => cellAt(one, run) !== undefined));
-  return [...ruled.filter((grid) => !isReplaced(grid)), ...grids];
+  const overlaps = (one: Grid, other: Grid) =>
+    runs.some((run) => cellAt(one, run) !== undefined && cellAt(other, run) !== undefined);
+  // If the ruling lines already form all rows and columns, they show these more exactly.
+  const isKnown = (grid: Grid) =>
+    open.some((one) => one.ys.length >= grid.ys.length && one.xs.length >= grid.xs.length && overlaps(one, grid));
+  const added = grids.filter((grid) => !isKnown(grid));
+  const isReplaced = (grid: Grid) => open.includes(grid) && added.some((one) => overlaps(grid, one));
+  return [...ruled.filter((grid) => !isReplaced(grid)), ...added];
 }
 
 /**

@@ -15,6 +15,9 @@ const MIN_COLUMN = 9;
 const MIN_LINES = 4;
 const MAX_LEADING = 3.1;
 const MAX_OFFSET = 0.9;
+/** The minimum number of punctuation marks for each line of prose, and the width from which on it applies. */
+const MIN_MARKS = 0.2;
+const USUAL_COLUMN = 20;
 /**
  * The minimum distance from the edge of a column at which a text isn't aligned with it. The first line of a paragraph
  * is indented less.
@@ -422,7 +425,9 @@ export function isRunningText(pieces: readonly (readonly Run[])[], isApart = fal
     .reduce((count, { text }) => count + (text.match(/[，。；、：]|[,.;:](\s|$)/g)?.length ?? 0), 0);
   const sentences = pieces.filter((runs) => TEXT_END.test(lastOf(runs))).length;
   const hasText = full > pieces.length * MIN_FULL || (isApart && sentences > pieces.length * MIN_SENTENCES);
-  return hasText && full > (pieces.length - ended) * MIN_GOING_ON && marks > pieces.length / 5;
+  // Narrow columns have fewer marks in each line.
+  const expected = pieces.length * MIN_MARKS * Math.min(1, widest / (USUAL_COLUMN * size));
+  return hasText && full > (pieces.length - ended) * MIN_GOING_ON && marks > expected;
 }
 
 export function endsSentence(lines: readonly (readonly Run[])[]): boolean {

@@ -50,6 +50,11 @@ const NOTHING_ELSE = "(only the rest of the last row above)";
  * its own.
  */
 const MIN_PROSE = 9;
+/** The minimum number of texts that show that a column has no wrapped ones. */
+const MIN_SINGLE = 5;
+/** The maximum size of a footnote, relative to the text above it, and the mark with which it begins. */
+const NOTE_SIZE = 0.95;
+const NOTE_MARK = /^\s*(?:\d{1,3}|[*†‡①-⑳]|[[(]\d{1,3}[\])])/;
 const SENTENCE_END = /[。；：！？.;:!?]$/;
 /** Matches complete figures. If there is another one below, it belongs to the next row. */
 const WHOLE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
@@ -84,7 +89,7 @@ export function withWholeRows<Page extends Sheet>(pages: readonly Page[]): Page[
  */
 function withNextRows<Page extends Sheet>(page: Page | undefined, next: Page): Page {
   const table = page && lastOf(page.grids);
-  if (!page || !table?.isBare) return next;
+  if (!page || !table?.isBare || next.grids.some(({ areWhole }) => areWhole)) return next;
   const isInside = (run: Run) => cellAt(table, run) !== undefined;
   const margins = { ...page, runs: page.runs.filter((run) => !isInside(run)) };
   const lines = linesOf(ownRuns(next, margins));
@@ -122,7 +127,7 @@ function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | und
     rest.rest !== undefined
       ? answerOf(rest.rest)
       : areSame(above, below)
-        ? isRestOf(above, below, marginsOf(gaps))
+        ? isRestOf(above, below, marginsOf(gaps), [...rows.slice(0, -1), ...others.slice(row + 1)])
         : "no";
   if (answer === "no") return undefined;
   return { table: page.grids.indexOf(table), rest: next.grids.indexOf(rest), row, isDoubtful: answer === "maybe" };
@@ -177,12 +182,13 @@ function leftOf({ xs }: Grid): number {
   return xs[0] ?? 0;
 }
 
-/** Whether there is nothing between two tables but headers and footers. */
+/** Whether there is nothing between two tables but headers, footers and footnotes. */
 function areOnlyMargins(page: Sheet, table: Grid, next: Sheet, rest: Grid): boolean {
-  return (
-    ownRuns(page, next).every((run) => run.baseline < bottomOf(table) + NEAR) &&
-    ownRuns(next, page).every((run) => run.baseline > topOf(rest))
-  );
+  const below = linesOf(ownRuns(page, next).filter((run) => run.baseline >= bottomOf(table) + NEAR));
+  const size = Math.max(...page.runs.flatMap((run) => (cellAt(table, run) === undefined ? [] : run.size)));
+  const areNotes =
+    NOTE_MARK.test(textOf(below.slice(0, 1))) && below.every(({ runs }) => (runs.at(-1)?.size ?? 0) < NOTE_SIZE * size);
+  return (below.length === 0 || areNotes) && ownRuns(next, page).every((run) => run.baseline > topOf(rest));
 }
 
 /**
@@ -259,7 +265,8 @@ function areInColumns({ cells }: Row, below: Row): boolean {
   return cells.length === below.cells.length && cells.every(isIn);
 }
 
-function isRestOf(above: Row, below: Row, margins: number): Answer {
+/** `others` are the other rows on both pages. */
+function isRestOf(above: Row, below: Row, margins: number, others: readonly Row[]): Answer {
   const pairs = above.cells.map((cell, at) => [cell, below.cells[at] ?? cell] as const);
   const filled = pairs.filter(([, { runs }]) => runs.length > 0);
   // If the first text has digits and the same format as the one above, it identifies a new row. The rest of a split row
@@ -267,6 +274,12 @@ function isRestOf(above: Row, below: Row, margins: number): Answer {
   const [name, other] = (pairs.find(([{ runs }]) => runs.length > 0) ?? []).map(({ runs }) => textOf(linesOf(runs)));
   if (name && /\d/.test(name) && shapeOf(name) === shapeOf(other ?? "")) return "no";
   const isNameless = pairs.some(([cell, rest]) => cell.runs.length > 0 && !cell.isHigh && rest.runs.length === 0);
+  // If no text of a column wraps, it is unlikely that only the one at the end of the page does.
+  const isSingle = (at: number) => {
+    const texts = others.flatMap(({ cells }) => (cells[at]?.runs.length ? [linesOf(cells[at].runs)] : []));
+    return texts.length >= MIN_SINGLE && texts.every(({ length }) => length === 1);
+  };
+  if (pairs.some(([, { runs }], at) => runs.length > 0 && isSingle(at))) return "no";
   const answers = filled.map(([cell, rest]) => goesOn(cell, rest, margins));
   if (answers.length === 0 || answers.includes("no")) return "no";
   if (isNameless) return answers.includes("maybe") && !answers.includes("yes") ? "maybe" : "yes";

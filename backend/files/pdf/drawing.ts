@@ -99,6 +99,8 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
   let isPage = true;
   // Whether the matrix was set, but nothing was drawn since then. It is set for each picture, so a picture was skipped.
   let isMatrixUnused = false;
+  const parts: (number | undefined)[] = [];
+  let forms = 0;
   for (const [at, operator] of fnArray.entries()) {
     const args: readonly unknown[] = Array.from(argsArray[at] ?? []);
     const change = SETTERS[operator];
@@ -116,6 +118,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         if (args[0]) state = { ...state, matrix: within(state.matrix, matrixOf(args[0] as ArrayLike<unknown>)) };
         state = { ...state, clip: common(state.clip, boxIn(state.matrix, args[1])) };
         isMatrixUnused = false;
+        forms++;
         break;
       case OPS.beginAnnotation: {
         outer.push(state);
@@ -125,6 +128,15 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         isPage = false;
         break;
       }
+      case OPS.beginMarkedContent:
+      case OPS.beginMarkedContentProps:
+        // A form has its own numbering, so its texts count as those of the part that contains it.
+        parts.push(letters.part);
+        if (typeof args[1] === "number" && forms === 0) letters.part = args[1];
+        break;
+      case OPS.endMarkedContent:
+        letters.part = parts.pop();
+        break;
       case OPS.restore:
       case OPS.endAnnotation:
       case OPS.endGroup:
@@ -132,6 +144,7 @@ export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
         if (isMatrixUnused) letters.addBackground(boxOf(state.matrix, 0, 0, 1, 1));
         if (isMatrixUnused && isPage) pictures.push(state.matrix);
         isMatrixUnused = false;
+        if (operator === OPS.paintFormXObjectEnd) forms--;
         state = outer.pop() ?? state;
         break;
       case OPS.transform:

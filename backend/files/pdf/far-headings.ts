@@ -20,7 +20,7 @@ interface Column {
 export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
   const written = [...lines];
   for (const [at, line] of lines.entries()) {
-    if (!hasCells(line) || hasFigures(line)) continue;
+    if (!hasCells(line) || hasFigures(line) || isRow(lines, at)) continue;
     const far = columnsBelow(line, lines.slice(at + 1)).filter(({ left, figures }) => {
       const heading = cellsOf(line.runs).find((cell) => cell[0]?.left === left) ?? [];
       return figures.some((figure) => endOf(heading) < figure.left);
@@ -33,6 +33,14 @@ export function withNearHeadings(lines: readonly Line[]): readonly Line[] {
     }
   }
   return written;
+}
+
+/** Whether a line without figures is a row of the table above it, since the next line isn't any closer. */
+function isRow(lines: readonly Line[], at: number): boolean {
+  const [above, line, below] = [lines[at - 1], lines[at], lines[at + 1]];
+  if (!above || !line || !hasCells(above) || !hasFigures(above)) return false;
+  const distance = line.baseline - above.baseline;
+  return !below || distance < below.baseline - line.baseline + ALIGNED * line.size;
 }
 
 /** The figures below each heading of a line. Empty if the figures could also belong to the next heading. */

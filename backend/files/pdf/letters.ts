@@ -30,6 +30,8 @@ export interface Letter {
   isCovered: boolean;
   /** Whether the letter is white on white paper, where nobody notices that a text is missing. */
   readonly isBlank: boolean;
+  /** The part of the page to which the letter belongs, as the structure of a tagged PDF numbers these. */
+  readonly part: number | undefined;
   /** Whether a space was written after the letter, even at the end of a line. */
   isBeforeSpace: boolean;
   /** The end of the spaces that were written directly after the letter, including no-break spaces. */
@@ -115,6 +117,8 @@ export function originAt(letters: readonly Letter[], start: number, text: string
 /** The letters that a page has drawn so far. */
 export class Letters {
   readonly all: Letter[] = [];
+  /** The part of the page to which the next letters belong. */
+  part: number | undefined;
   readonly #bands = new Map<number, { readonly letter: Letter; readonly middle: Point }[]>();
   /** All areas in the order of painting, and the indexes of those with each colour. */
   readonly #painted: { readonly area: Box; readonly colour: string }[] = [];
@@ -165,6 +169,7 @@ export class Letters {
           size: height,
           isBlank,
           isCovered: isBlank || (mode < INVISIBLE && this.#blendsIn(middle, height, ink)),
+          part: this.part,
           isBeforeSpace: false,
         };
         this.all.push(letter);

@@ -2063,3 +2063,126 @@ test("a drawing that unpacks without end is refused before it is unpacked", asyn
   const pdf = Buffer.concat([Buffer.from(head), drawing, Buffer.from("\nendstream endobj")]);
   await expect(pdfText(pdf)).rejects.toThrow("too much memory");
 });
+
+/** A part of the structure of a page. */
+interface Tag {
+  readonly role: string;
+  readonly parts: readonly (Tag | Placed)[];
+}
+interface Placed {
+  readonly text: string;
+  readonly x: number;
+  readonly y: number;
+}
+
+const tag = (role: string, ...parts: Tag["parts"]): Tag => ({ role, parts });
+
+/** Builds a PDF with a single tagged page. The texts are drawn from top to bottom, whatever they belong to. */
+function taggedPdf(root: Tag): Buffer {
+  const texts: Placed[] = [];
+  const parents: number[] = [];
+  const objects: string[] = [];
+  const add = ({ role, parts }: Tag, parent: number): number => {
+    const id = 6 + objects.push("");
+    const kids = parts.map((part) => {
+      if (!("text" in part)) return `${add(part, id)} 0 R`;
+      parents.push(id);
+      return texts.push(part) - 1;
+    });
+    objects[id - 7] = `<</Type/StructElem/S/${role}/P ${parent} 0 R/Pg 3 0 R/K[${kids.join(" ")}]>>`;
+    return id;
+  };
+  const first = add(root, 6);
+  const content = texts
+    .map(({ text, x, y }, at) => ({ y, drawn: `/P<</MCID ${at}>>BDC ${put(text, x, y)} EMC` }))
+    .sort((one, other) => other.y - one.y)
+    .map(({ drawn }) => drawn)
+    .join("\n");
+  const all = [
+    "<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R>>",
+    "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/StructParents 0/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+    `<</Length ${content.length}>>stream\n${content}\nendstream`,
+    `<</Type/StructTreeRoot/K[${first} 0 R]/ParentTree<</Nums[0[${parents.map((id) => `${id} 0 R`).join(" ")}]]>>>>`,
+    ...objects,
+  ];
+  const body = all.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
+  return Buffer.from(`%PDF-1.7\n${body}\ntrailer<</Root 1 0 R>>\n%%EOF`);
+}
+
+const lines = (x: number, y: number, ...texts: readonly string[]) =>
+  texts.map((text, at) => ({ text, x, y: y - at * 12 }));
+
+test("a tagged table has the rows and cells that the tags say, however close and empty they are", async () => {
+  const row = (...cells: readonly (readonly Placed[])[]) =>
+    tag("TR", ...cells.map((cell) => tag("TD", tag("P", ...cell))));
+  const told = await pdfText(
+    taggedPdf(
+      tag(
+        "Table",
+        row(lines(10, 180, "Company"), lines(120, 180, "Paid"), lines(160, 180, "Remarks")),
+        row(lines(10, 168, "Bristol City Council")),
+        row(
+          lines(10, 156, "Quayside Dental", "Practice"),
+          lines(120, 156, "450"),
+          lines(160, 156, "Subject to", "contract"),
+        ),
+        row(lines(10, 132, "Morton Bank"), [], lines(160, 132, "Open")),
+      ),
+    ),
+  );
+  expect(told?.split("\n").slice(1)).toEqual([
+    "Company | Paid | Remarks",
+    "Bristol City Council",
+    "Quayside Dental Practice | 450 | Subject to contract",
+    "Morton Bank |  | Open",
+  ]);
+});
+
+test("a tagged text in columns is read in the order of its tags, also if there is only a little", async () => {
+  const left = lines(10, 160, "1. The supplier delivers the goods", "to the customer within ten");
+  const right = lines(210, 160, "days of the order.", "2. The customer pays in advance.");
+  const told = await pdfText(
+    taggedPdf(
+      tag(
+        "Document",
+        tag("H1", ...lines(10, 180, "Terms")),
+        tag("P", ...left, ...right.slice(0, 1)),
+        tag("P", ...right.slice(1)),
+      ),
+    ),
+  );
+  const texts = ["Terms", ...[...left, ...right].map(({ text }) => text)];
+  expect(told?.split(/\n+/).slice(1)).toEqual(texts);
+});
+
+test("a last row without figures stays below its headings, although a page number follows", async () => {
+  const told = await linesOf(
+    ...["Plate", "Owner", "Flat", "Fee"].map((text, at) => put(text, [10, 90, 170, 350][at] ?? 0, 180)),
+    ...["AV 17", "Marsh", "3-502", "1,200"].map((text, at) => put(text, [10, 90, 170, 350][at] ?? 0, 165)),
+    ...["KP 09", "Lund", "free"].map((text, at) => put(text, [10, 90, 355][at] ?? 0, 150)),
+    put("1", 200, 20),
+  );
+  const [headings = "", , last = ""] = told ?? [];
+  expect(last.indexOf("Lund")).toBe(headings.indexOf("Owner"));
+});
+
+test("rows of a list stay apart where a ruling line is close below a short text", async () => {
+  const rows = [
+    ["No", "Name", "Share"],
+    ["1", "Marsh", "32%"],
+    ["2"],
+    ["3", "Lund", "9%"],
+    ["4"],
+    ["5", "Carrow", "2%"],
+  ];
+  const told = await linesOf(
+    ...rows.flatMap((row, at) => [
+      `10 ${187 - at * 12} m 300 ${187 - at * 12} l S`,
+      ...row.map((text, cell) => put(text, [12, 60, 200][cell] ?? 0, 177 - at * 12 + (row.length > 1 ? 2 : 0))),
+    ]),
+    "10 115 m 300 115 l S",
+  );
+  expect(told?.map((line) => line.trim().split(/[ |]+/))).toEqual(rows);
+});

@@ -98,6 +98,11 @@ export interface Grid {
    * are.
    */
   readonly isBare?: boolean;
+  /**
+   * Whether each row is a single one for certain, because a tagged PDF says what its cells are. Undefined if the table
+   * was found by its lines or texts.
+   */
+  readonly areWhole?: readonly boolean[];
   /** The probability that the first row below the headings is the rest of one on the previous page. */
   readonly rest?: number;
 }
@@ -113,7 +118,9 @@ export function withTables(
   placesIn: PlacesIn,
 ): readonly Run[] {
   const free = runs.filter((run) => all.every((grid) => cellAt(grid, run) === undefined));
-  const grids = all.filter((grid) => !isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free));
+  const grids = all.filter(
+    (grid) => grid.areWhole || (!isPartOfRows(grid, runs, free) && !areHeadingsOnly(grid, runs, free)),
+  );
   return grids.reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
     const outside: Run[] = [];
@@ -156,7 +163,7 @@ function isPartOfRows(grid: Grid, runs: readonly Run[], free: readonly Run[]): b
 
 /** Merges the cells in the first row that belong to the same heading. */
 function withGroups(grid: Grid, inside: ReadonlyMap<number, readonly Run[]>): { grid: Grid; inside: typeof inside } {
-  if (grid.isBare) return { grid, inside };
+  if (grid.isBare || grid.areWhole) return { grid, inside };
   const width = grid.xs.length - 1;
   const start = Math.min(...[...inside.keys()].map((cell) => cell - (cell % width)));
   const columns = Array.from({ length: width }, (_, at) => {
@@ -321,7 +328,7 @@ function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
 
 /** The table as text: a line for each row, with " | " between the cells. */
 function tableOf(
-  { xs, ys, cells, isBare }: Grid,
+  { xs, ys, cells, isBare, areWhole }: Grid,
   written: ReadonlyMap<number, readonly Run[]>,
   words: ReadonlySet<string>,
 ): Run {
@@ -370,7 +377,8 @@ function tableOf(
       );
       rows.push((isRightToLeft ? texts.reverse() : texts).join(" | ").replace(/( \|\s*)+$/, ""));
     };
-    const drawn = drawnRowsOf([...contents.values()], runs[0]?.size ?? 0);
+    const isWhole = areWhole?.[start / width] === true;
+    const drawn = !isWhole && drawnRowsOf([...contents.values()], runs[0]?.size ?? 0);
     if (drawn) {
       for (let at = 0; at <= Math.max(...drawn.flat()); at++)
         row((cell) => {
@@ -380,7 +388,7 @@ function tableOf(
         });
       continue;
     }
-    const count = pairedLineCount([...contents.values()]);
+    const count = isWhole ? 0 : pairedLineCount([...contents.values()]);
     if (count > 0) {
       const texts = new Map(filled.map((cell) => [cell, textsOf(contents.get(cell) ?? [])]));
       for (let at = 0; at < count; at++) row((cell) => texts.get(cell)?.[at] ?? "");
@@ -391,7 +399,7 @@ function tableOf(
       const lines = contents.get(cell) ?? [];
       return widthOf(cell) - indentOf(lines, xs[cell % width] ?? 0) - extraMargins(lines, margins);
     };
-    if (!isList(contents, roomIn)) {
+    if (isWhole || !isList(contents, roomIn)) {
       const broken = filled.filter((cell) => hasBreaks(contents.get(cell) ?? [], roomIn(cell)));
       row((cell) => {
         const lines = contents.get(cell) ?? [];

@@ -28,6 +28,9 @@ import { Letterhead, wholePictures, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { cellAt, type Grid, gridsOf, withTables } from "./tables.ts";
+import { inTaggedColumns, type TaggedColumns, taggedColumnsOf } from "./tagged-columns.ts";
+import { isInTagged, type TaggedTable, taggedTablesOf, withTaggedTables } from "./tagged-tables.ts";
+import { Structure, taggedTextsOn } from "./tags.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
 import { withWholeAmounts } from "./torn-figures.ts";
 import { LineEnds } from "./torn-words.ts";
@@ -43,6 +46,8 @@ interface DrawnPage {
   readonly written: readonly Run[];
   readonly edges: Edges;
   readonly ruled: readonly Grid[];
+  readonly tagged: readonly TaggedTable[];
+  readonly columns: TaggedColumns;
   readonly charts: readonly Box[];
   /** The texts with other directions of reading. */
   readonly others: readonly Writing[];
@@ -55,6 +60,7 @@ interface DrawnPage {
 interface ReadPage extends Sheet {
   readonly header: readonly Run[];
   readonly footer: readonly Run[];
+  readonly columns: TaggedColumns;
   /** The texts with other directions of reading that aren't in a table. */
   readonly turned: readonly (readonly Run[])[];
   readonly drawn: Drawn;
@@ -98,6 +104,7 @@ export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promi
   const first = (rest?.nextPage ?? 1) - known;
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];
+    const structure = new Structure();
     const letterhead = new Letterhead();
     const lineEnds = new LineEnds(rest?.lineEnds);
     const end = performance.now() + longest;
@@ -113,7 +120,7 @@ export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promi
     for (let number = first; number <= pdf.numPages; number++) {
       if (pages.length > known && performance.now() > end) break;
       const page = await pdf.getPage(number);
-      const next = await readPage(page, letterhead, lineEnds);
+      const next = await readPage(page, structure, letterhead, lineEnds);
       page.cleanup();
       if (last) add(last, before, next);
       [before, last] = [last, next];
@@ -135,7 +142,12 @@ function described({ words, doubt }: PageText, number: number): string {
   return doubt ? `(${doubt}: look at it with page ${number})\n${words}` : words;
 }
 
-async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: LineEnds): Promise<DrawnPage> {
+async function readPage(
+  page: PDFPageProxy,
+  structure: Structure,
+  letterhead: Letterhead,
+  lineEnds: LineEnds,
+): Promise<DrawnPage> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const drawing = await drawingOf(page);
@@ -169,12 +181,16 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = page.view;
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const ruled = gridsOf([...underlined.rules, ...missingRules(underlined.rules, coloured, runs)]);
+  const tree = await structure.on(page);
+  const textsIn = taggedTextsOn(letters);
   return {
     view: main.view,
     runs: withPictures([...written, ...notes.comments], [...named, ...notes.pictures]),
     written,
     edges: edgesOf(written, boxOf(main.view, x1, y1, x2, y2)),
     ruled,
+    tagged: taggedTablesOf(tree, textsIn, main.view),
+    columns: taggedColumnsOf(tree, letters, textsIn, main.view),
     charts,
     others,
     drawn: {
@@ -190,22 +206,27 @@ async function readPage(page: PDFPageProxy, letterhead: Letterhead, lineEnds: Li
 }
 
 function withTablesFound(page: DrawnPage, before: DrawnPage | undefined, after: DrawnPage | undefined): ReadPage {
-  const { view, runs, written, edges, ruled, charts, others, drawn, widths, placesIn } = page;
+  const { view, runs, written, edges, ruled, tagged, columns, charts, others, drawn, widths, placesIn } = page;
   const neighbours = [
     ...(before ? [{ edges: before.edges, distance: -1 }] : []),
     ...(after ? [{ edges: after.edges, distance: 1 }] : []),
   ];
-  const { header, footer } = marginsOf(edges, neighbours, (run) =>
-    ruled.some((grid) => cellAt(grid, run) !== undefined),
+  const { header, footer } = marginsOf(
+    edges,
+    neighbours,
+    (run) => isInTagged(run, tagged) || ruled.some((grid) => cellAt(grid, run) !== undefined),
   );
   const isInBody = ({ baseline }: Run) => header < baseline && baseline < footer;
-  const grids = withBareTables(ruled, written.filter(isInBody), widths);
+  const body = written.filter(isInBody);
+  const known = withTaggedTables(ruled, tagged, before?.tagged.at(-1), body);
+  const grids = columns.length > 1 ? known : withBareTables(known, body, widths);
   const turned = withoutTurnedCells(view, others, grids);
   return {
     header: runs.filter(({ baseline }) => baseline <= header),
     runs: [...runs.filter(isInBody), ...charts.map(nameOf), ...turned.inCells],
     footer: runs.filter(({ baseline }) => baseline >= footer),
     grids,
+    columns,
     turned: turned.others,
     drawn,
     placesIn,
@@ -213,9 +234,9 @@ function withTablesFound(page: DrawnPage, before: DrawnPage | undefined, after: 
 }
 
 function textOfPage(page: ReadPage, known: ReadonlySet<string>): PageText {
-  const { header, runs, footer, grids, turned, drawn, placesIn } = page;
+  const { header, runs, footer, grids, columns, turned, drawn, placesIn } = page;
   const { level, upright } = withoutStacks(withWholeAmounts(withTables(runs, grids, known, placesIn)));
-  const body = [level, upright, ...turned].flatMap(partsOf);
+  const body = [...inTaggedColumns(level, columns), upright, ...turned].flatMap(partsOf);
   const words = [textOf(linesOf(header)), ...body, textOf(linesOf(footer))].filter(Boolean).join("\n\n");
   return { words, doubt: doubtOf(words, drawn) };
 }

@@ -33,6 +33,8 @@ const CENTS = /,\d{3}\.\d\d(?!\d)/;
 const REST = /^[\d,.]+%?/;
 /** Matches an incomplete amount, which must continue in the next line. */
 const CUT = /,\d{3}(?:\.|,\d{0,2})$/;
+/** Matches decimals without the figure that they belong to, which must be in the line above. */
+const DECIMALS = /^\.\d+%?$/;
 /** Matches an amount with a single decimal, although it is large enough for two. It may be incomplete. */
 const CUT_SHORT = /(?:,\d{3}|\d{4})\.\d$/;
 /**
@@ -84,7 +86,7 @@ export function withWholeFigures(runs: readonly Run[], cell: Cell): readonly Run
       above && width - (above.right - above.left) < (hasGaps(above) ? margins + above.size : MAX_ROOM * above.size);
     const [before, after] = [start?.text.trim() ?? "", first?.text.trim() ?? ""];
     const isOne =
-      ((isFull || CUT.test(before)) && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
+      ((isFull || CUT.test(before) || DECIMALS.test(after)) && isTorn(before.split(SEPARATOR).at(-1) ?? "", after)) ||
       (above && (known?.has(above) || endsInWord(before, above, line, room)));
     if (first && start && isOne) {
       // The joined word is on the first line. If that line was the shorter one, the text after the word is moved there
