@@ -41,7 +41,7 @@ export {
   rgbToHsl,
   srgbToLinear,
 } from "./theme/color-space.ts";
-export { blackOrWhiteOn, chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
+export { blackOrWhiteOn, chromaOf, contrastRatio, isVivid, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
 export { collectExplicitColors, hueDist } from "./theme/explicit-colors.ts";
 export { withPlainRgb } from "./theme/plain-rgb.ts";

@@ -1,9 +1,10 @@
 /** Converts ops from canvas pixels to the engine's EMU and points. EMU from an agent are a mistake, and are refused. */
 
-import { deepCopy, EMU_PER_PT, isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
+import { deepCopy, isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { GEOMETRY_PX_ERROR, pxToPt } from "../analysis/index.ts";
 import type { OpRecord } from "../ops/index.ts";
 import { GuidedError } from "../ops/portable.ts";
+import { ptToPx } from "../render/portable.ts";
 import { normalizeOpFields } from "./op-fields.ts";
 import { type Canvas, convertLengths } from "./op-lengths.ts";
 import { type Fields, LITERAL_NEWLINE_NOTICE, runsOf, withRealLineBreaks } from "./op-paragraphs.ts";
@@ -46,14 +47,17 @@ export function normalizeOpUnits(
   });
 }
 
-/** The ops with all letters of new texts in pixels, as their looks are compared with those of the page. */
-export function withPixelSizes(ops: readonly OpRecord[], factor: number): OpRecord[] {
+/**
+ * The ops with all letters of new texts in pixels, since their looks are compared with those of pages. `scale` is that of
+ * the rendered pages.
+ */
+export function withPixelSizes(ops: readonly OpRecord[], scale: number): OpRecord[] {
   const sized = [...deepCopy(ops)];
   for (const { fields } of sized.flatMap((op) => runsOf(op, ""))) {
     const { fontSizePt, fontSize } = fields;
     if (typeof fontSizePt !== "number" || fontSize !== undefined) continue;
     delete fields.fontSizePt;
-    fields.fontSize = (fontSizePt * EMU_PER_PT) / factor;
+    fields.fontSize = ptToPx(fontSizePt, scale);
   }
   return sized;
 }

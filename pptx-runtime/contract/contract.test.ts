@@ -2,7 +2,12 @@ import { createHash } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { z } from "zod";
 import { MIB } from "../../shared/index.ts";
-import { CANONICAL_APPLY_TXN_OP_NAMES, OP_SHARED_FIELDS, OP_TOP_LEVEL_FIELDS } from "../ops/index.ts";
+import {
+  CANONICAL_APPLY_TXN_OP_NAMES,
+  INTERNAL_OP_FIELDS,
+  OP_SHARED_FIELDS,
+  OP_TOP_LEVEL_FIELDS,
+} from "../ops/index.ts";
 import {
   canonicalApplyTxnOp,
   isSlidesWireEvent,
@@ -55,7 +60,8 @@ test("no op refuses a field that the wire lets through", () => {
   const refused = canonicalApplyTxnOp.options.flatMap(({ shape }) => {
     const op = shape.op.value;
     const fields = OP_TOP_LEVEL_FIELDS[op];
-    const isRefused = (field: string) => fields && ![...OP_SHARED_FIELDS, ...fields].includes(field);
+    const isRefused = (field: string) =>
+      fields && ![...OP_SHARED_FIELDS, ...INTERNAL_OP_FIELDS, ...fields].includes(field);
     return Object.keys(shape).flatMap((field) => (isRefused(field) ? `${op}.${field}` : []));
   });
   expect(refused).toEqual([]);

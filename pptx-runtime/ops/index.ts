@@ -7,6 +7,7 @@ export { GROUP_ORDER, type OpDoc, type OpGroup } from "./catalogue/op-doc.ts";
 export { OP_DOCS } from "./catalogue/op-docs.ts";
 export { normalizeOpColors } from "./checks/colors.ts";
 export {
+  INTERNAL_OP_FIELDS,
   KNOWN_OP_FIELDS,
   nearestKey,
   nearMissKey,

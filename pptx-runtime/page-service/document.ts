@@ -1,7 +1,7 @@
 /** Reads the caller's document, renders the requested parts of it, and applies ops. */
 import { randomUUID } from "node:crypto";
 import { compact } from "../../shared/index.ts";
-import { type Canvas, normalizeOpUnits } from "../agent-ops/index.ts";
+import { normalizeOpUnits } from "../agent-ops/index.ts";
 import {
   isSlidesWireResponse,
   type RenderSlide,
@@ -39,14 +39,9 @@ export function allSlides(call: Call): RenderSlide[] {
 }
 
 /** Converts ops from the page's pixels to the deck's units. */
-export function inDeckUnits(call: Call, slides: readonly RenderSlide[], ops: readonly OpRecord[]): OpRecord[] {
-  return normalizeOpUnits(ops, "px", canvasOf(call, slides));
-}
-
-/** The canvas of a deck, whose pages all have the same size. */
-export function canvasOf(call: Call, [page]: readonly RenderSlide[]): Canvas {
+export function inDeckUnits(call: Call, [page]: readonly RenderSlide[], ops: readonly OpRecord[]): OpRecord[] {
   const { widthPx = 1, heightPx = 1 } = page ?? {};
-  return { w: widthPx, h: heightPx, factor: metricsOf(call).sizeEmu.cx / widthPx };
+  return normalizeOpUnits(ops, "px", { w: widthPx, h: heightPx, factor: metricsOf(call).sizeEmu.cx / widthPx });
 }
 
 /** The slides that are meant, for their ops. -1 means all of them, also those that the caller doesn't show yet. */

@@ -1,5 +1,5 @@
 /** Finds the room for composed content on a presentation's pages, and the colours that can be read there. */
-import { chromaOf, contrastRatio, luminance, mixColors, resolveSchemeColor } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, isVivid, luminance, mixColors, resolveSchemeColor } from "../../../ooxml/drawing/portable.ts";
 import {
   areaOf,
   bottomOf,
@@ -44,11 +44,8 @@ export const FOOTERS = ["ftr", "sldNum"];
 const FOOTER_TOP = 0.8;
 const FOOTER_GAP = 0.02;
 const USUAL_END = 0.88;
-/**
- * The number of colours for charts, since these rarely have more series, and the minimum chroma of a colour that isn't
- * grey.
- */
-const [MARKS, VIVID] = [6, 60];
+/** The number of colours for charts, since these rarely have more series. */
+const MARKS = 6;
 const SOFT_SHARE = 0.06;
 
 export function titleOf(slide: RenderSlide) {
@@ -225,7 +222,7 @@ function colorsOn(shown: readonly RenderSlide[]): string[] {
   const uses = infos.flatMap(({ fill, strokeColor, textColor }) => [fill, strokeColor, textColor]);
   return tally(uses.map((color) => [hex6(color)?.toUpperCase(), 1] as const))
     .map(([color]) => color)
-    .filter((color) => chromaOf(color) >= VIVID);
+    .filter(isVivid);
 }
 
 /** Tells whether a page's background is a picture. A gradient can be treated like a colour. */

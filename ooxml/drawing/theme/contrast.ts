@@ -1,6 +1,8 @@
 /** Measures the contrast of colours: with each other, and with grey. */
 import { hexToRgb, srgbToLinear } from "./color-space.ts";
 
+const VIVID_CHROMA = 60;
+
 /** Relative luminance as WCAG 2.0 defines it, from 0 to 1. Alpha is ignored. */
 export function luminance(color: string): number | undefined {
   if (!/^#?[0-9a-f]{6}/i.test(color)) return undefined;
@@ -24,4 +26,9 @@ export function blackOrWhiteOn(background: string): "#000000" | "#FFFFFF" {
 export function chromaOf(color: string): number {
   const channels = hexToRgb(color);
   return Math.max(...channels) - Math.min(...channels);
+}
+
+/** Whether a colour stands out among greys and pale tints, as red does. */
+export function isVivid(color: string): boolean {
+  return chromaOf(color) >= VIVID_CHROMA;
 }

@@ -20,16 +20,12 @@ import { wordIssues } from "./words.ts";
 const THEMELESS_TABLE_STYLE = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
 
 /**
- * The issues are grouped, and normal ones come before minor ones. Ids in `collided` aren't used to name an element.
- * With `paint`, this also finds texts that can't be read on a picture.
+ * The issues are grouped, and normal ones come before minor ones. With `paint`, this also finds texts that can't be
+ * read on a picture.
  */
-export function collectSlideLayoutIssues(
-  slide: RenderSlide,
-  collided?: ReadonlySet<string>,
-  paint?: PaintPage,
-): LayoutFindings {
+export function collectSlideLayoutIssues(slide: RenderSlide, paint?: PaintPage): LayoutFindings {
   const page = pageRect(slide);
-  const entries = collectEntries(slide, collided).map(withCoveredBox);
+  const entries = collectEntries(slide).map(withCoveredBox);
   const content = entries.filter(isContent);
   const topAnchored = topAnchoredFindings(entries);
   const issues = [

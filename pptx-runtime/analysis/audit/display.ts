@@ -33,13 +33,13 @@ export function auditSlideLayout(
   slide: RenderSlide,
   { complete = false, paint }: { readonly complete?: boolean; readonly paint?: PaintPage } = {},
 ): string[] {
-  const findings = collectSlideLayoutIssues(slide, undefined, paint);
+  const findings = collectSlideLayoutIssues(slide, paint);
   return complete ? [...textsOf(findings.issues), ...findings.warnings] : displayLayoutIssues(findings);
 }
 
 /** The capped lines, and the texts of all normal issues. */
 export function auditSlideLayoutResult(slide: RenderSlide, paint?: PaintPage): { display: string[]; issues: string[] } {
-  const findings = collectSlideLayoutIssues(slide, undefined, paint);
+  const findings = collectSlideLayoutIssues(slide, paint);
   return { display: displayLayoutIssues(findings), issues: textsOf(findings.issues.filter(({ minor }) => !minor)) };
 }
 

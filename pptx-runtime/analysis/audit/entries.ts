@@ -1,5 +1,5 @@
 /** Prepares a page for the audit: a flat list of elements with the positions of their boxes and texts on the page. */
-import { compact, shortened } from "../../../shared/index.ts";
+import { compact, getOrCreate, shortened } from "../../../shared/index.ts";
 import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode, TextLayout } from "../../render/index.ts";
 import { isWideChar, lineText } from "../../render/portable.ts";
 import {
@@ -65,14 +65,16 @@ type Origin = Pick<PxRect, "x" | "y">;
 
 const PAGE_ORIGIN: Origin = { x: 0, y: 0 };
 
-/**
- * The entries in the order in which they are drawn, without the shapes of layout and master. The ids in `collided`
- * aren't used.
- */
-export function collectEntries(
-  slide: RenderSlide,
-  collided: ReadonlySet<string> = collidingToolIds(slide.nodes),
-): AuditEntry[] {
+/** The result of `collectEntries` is cached, since a rendered slide never changes. */
+const entriesByNodes = new WeakMap<readonly RenderNode[], readonly AuditEntry[]>();
+
+/** The entries in the order in which they are drawn, without the shapes of layout and master. */
+export function collectEntries(slide: RenderSlide): readonly AuditEntry[] {
+  return getOrCreate(entriesByNodes, slide.nodes, () => entriesOf(slide));
+}
+
+function entriesOf(slide: RenderSlide): AuditEntry[] {
+  const collided = collidingToolIds(slide.nodes);
   const backgroundArea = BACKGROUND_AREA_RATIO * areaOf(pageRect(slide));
   const entries: AuditEntry[] = [];
   const walk = (nodes: readonly RenderNode[], origin: Origin, groupPath: readonly string[]) => {

@@ -1,5 +1,5 @@
 /** Describes a page for agents, with one record for each rendered node. */
-import { compact, maxOf, roundTo } from "../../../shared/index.ts";
+import { compact, getOrCreate, maxOf, roundTo } from "../../../shared/index.ts";
 import type { TextAlign } from "../../file/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isBlank } from "../../render/portable.ts";
@@ -34,16 +34,19 @@ export interface NodeInfo extends PxRect, NodeColors {
   readonly fontScale?: number;
 }
 
-/** The records of a page. Members of a group follow after it. The ids in `collided` aren't used. */
-export function collectNodeInfos(
-  { nodes, scale }: Pick<RenderSlide, "nodes" | "scale">,
-  collided: ReadonlySet<string> = collidingToolIds(nodes),
-): NodeInfo[] {
-  const collect = (node: RenderNode, group?: NodeInfo): NodeInfo[] => {
-    const info = nodeInfo(node, group, scale, collided);
-    return node.type === "group" ? [info, ...node.children.flatMap((child) => collect(child, info))] : [info];
-  };
-  return nodes.flatMap((node) => collect(node));
+/** The result is cached, since a rendered slide never changes. */
+const records = new WeakMap<readonly RenderNode[], readonly NodeInfo[]>();
+
+/** The records of a page. Members of a group follow after it. */
+export function collectNodeInfos({ nodes, scale }: Pick<RenderSlide, "nodes" | "scale">): readonly NodeInfo[] {
+  return getOrCreate(records, nodes, () => {
+    const collided = collidingToolIds(nodes);
+    const collect = (node: RenderNode, group?: NodeInfo): NodeInfo[] => {
+      const info = nodeInfo(node, group, scale, collided);
+      return node.type === "group" ? [info, ...node.children.flatMap((child) => collect(child, info))] : [info];
+    };
+    return nodes.flatMap((node) => collect(node));
+  });
 }
 
 /** The bounds of the element on the page, including its rotation. */

@@ -1,5 +1,5 @@
 /** Finds the colours of a deck's charts, and which of its colours only mark exceptions. */
-import { chromaOf, hslOf } from "../../../ooxml/drawing/portable.ts";
+import { hslOf, isVivid } from "../../../ooxml/drawing/portable.ts";
 import { TITLE_TYPES } from "../../file/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -11,7 +11,6 @@ import { areaOf, bottomOf, pageRect } from "../rectangles.ts";
 import { tally } from "../tally.ts";
 import { likeliestTitle } from "./title.ts";
 
-const VIVID_CHROMA = 60;
 /** The minimum saturation of a dark colour, such as navy, that isn't a grey. */
 const DARK_SATURATION = 0.4;
 /** The minimum area of a colour in the whole presentation, relative to a page. Less is a mark or a badge. */
@@ -65,7 +64,7 @@ export function stressColors(slides: readonly RenderSlide[]): ReadonlySet<string
   const pages = new Map<string, number>();
   const words = { amid: new Map<string, number>(), whole: new Map<string, number>() };
   const add = (to: Map<string, number>, color: string | undefined, weight: number) => {
-    if (color && chromaOf(color) >= VIVID_CHROMA) to.set(color, (to.get(color) ?? 0) + weight);
+    if (color && isVivid(color)) to.set(color, (to.get(color) ?? 0) + weight);
   };
   for (const slide of slides) {
     const page = areaOf(pageRect(slide));
@@ -100,7 +99,7 @@ function colorOfTitle(slide: RenderSlide): string | undefined {
 }
 
 function isGrey(color: string): boolean {
-  return chromaOf(color) < VIVID_CHROMA && hslOf(color)[1] < DARK_SATURATION;
+  return !isVivid(color) && hslOf(color)[1] < DARK_SATURATION;
 }
 
 function isRed(color: string): boolean {

@@ -2,7 +2,7 @@
  * Determines the style for new elements on a page. It is based on the page itself, with the font sizes and colours of
  * the whole presentation.
  */
-import { blackOrWhiteOn, chromaOf, colorDistance, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { blackOrWhiteOn, colorDistance, contrastRatio, isVivid, luminance } from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -35,8 +35,8 @@ const BOLD_CONTRAST = 3;
 const OWN_CONTRAST = 3;
 /** The contrast below which a text colour is a mistake, which mustn't be copied. */
 const LOST_CONTRAST = 2;
-/** The minimum chroma and contrast of an accent colour. */
-const VIVID = { chroma: 60, contrast: 1.8 };
+/** The minimum contrast of an accent colour. */
+const ACCENT_CONTRAST = 1.8;
 
 /** The maximum `colorDistance` between two shades of a colour. */
 const SHADES = 90;
@@ -123,13 +123,13 @@ export function houseStyle(
   const deckAccent = inferDeckAccent(slides, themeAccent, stress);
   const ofTemplate = () => slide && templateColor(slide, ground?.isPlain ? background : paper, pictureColors);
   const accent =
-    own.palette?.find((color) => isMain(color) && isVivid(color, background)) ??
+    own.palette?.find((color) => isMain(color) && canBeAccent(color, background)) ??
     (STOCK_ACCENTS.includes(deckAccent) ? ofTemplate() : undefined) ??
     deckAccent;
 
   const isLikeThis = (page: RenderSlide) => page === slide || groundAt(page).color === ground?.color;
   // A vivid colour may be that of a single emphasis, or of headings above smaller text.
-  const isStressed = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
+  const isStressed = textColor !== undefined && isVivid(textColor);
   const usualColors = isStressed ? bareTextColors(slides.filter(isLikeThis)) : [];
   const color =
     [...usualColors, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST)) ??
@@ -234,8 +234,8 @@ export function fromNearest<Value>(
   return undefined;
 }
 
-function isVivid(color: string, ground: string): boolean {
-  return chromaOf(color) >= VIVID.chroma && contrastRatio(color, ground) >= VIVID.contrast;
+function canBeAccent(color: string, ground: string): boolean {
+  return isVivid(color) && contrastRatio(color, ground) >= ACCENT_CONTRAST;
 }
 
 function legible({ band, ...table }: TableLook): TableLook {

@@ -135,7 +135,8 @@ function isHeld(op: OpRecord, { width, height }: Pick<SentText, "width" | "heigh
   return !breaksWords(lines, room) && heightIn(lines, room) + (lines.length > 1 ? 2 * inset : 0) <= height;
 }
 
-function insetOf({ bodyPr }: OpRecord, page: RenderSlide): number {
+/** The distance between a frame and its text in pixels. */
+export function insetOf({ bodyPr }: OpRecord, page: RenderSlide): number {
   const { l } = isRecord(bodyPr) && isRecord(bodyPr.insets) ? bodyPr.insets : {};
   return typeof l === "number" ? l : ptToPx(USUAL.inset, page.scale);
 }

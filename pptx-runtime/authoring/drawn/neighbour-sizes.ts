@@ -1,11 +1,9 @@
 /** Gives lists and running text that agents add to a page the text sizes of those that the page has. */
 import { areaOf, bestBy, collectNodeInfos, hasText, layoutOf, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import { ptToPx, type RenderSlide } from "../../render/index.ts";
-import { frameHeight } from "./fitted-texts.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { frameHeight, insetOf } from "./fitted-texts.ts";
 import { boxOf, paragraphsOf, runsOf } from "./sent-texts.ts";
-
-const INSET_PT = 7.2;
 
 /** The text keeps the usual size if it was sent with one, or if it wouldn't fit its frame. */
 export function inNeighboursSize(op: OpRecord, page: RenderSlide): OpRecord {
@@ -34,5 +32,5 @@ export function inNeighboursSize(op: OpRecord, page: RenderSlide): OpRecord {
       return fontSize ? { ...paragraph, runs: runsOf(paragraph).map((run) => ({ fontSize, ...run })) } : paragraph;
     }),
   };
-  return frameHeight(sized, box.w, ptToPx(INSET_PT, page.scale)) <= box.h ? sized : op;
+  return frameHeight(sized, box.w, insetOf(sized, page)) <= box.h ? sized : op;
 }

@@ -2,9 +2,7 @@
 import { contrastRatio, luminance, presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
 import { compact, groupBy, isRecord, maxOf, roundTo } from "../../../shared/index.ts";
 import {
-  areaOf,
   bestBy,
-  centreInside,
   collectNodeInfos,
   hasText,
   hex6,
@@ -136,7 +134,7 @@ export function withLooksOf(
     return withRunLooks(dressed, { color: isSameGround ? peer.textColor : undefined });
   return {
     ...dressed,
-    bodyPr: frameLike(words, node, op, marginsOn(page, peer, op)),
+    bodyPr: frameLike(words, node, op),
     paragraphs: paragraphs.map((paragraph, at) => {
       const { run: { color, ...look } = {}, format: { align, ...spacing } = {}, point } = looks[at] ?? {};
       const given = compact({ ...look, fontFamily: ownFont, color: isSameGround ? color : undefined });
@@ -158,29 +156,12 @@ function isAsReadable({ textColor, fill }: NodeInfo, other: unknown): boolean {
  * The alignment and the insets of a peer's text, unless the op has its own. The insets above and below are only used if
  * both have the same alignment.
  */
-function frameLike(
-  words: TextLayout,
-  node: RenderNode | undefined,
-  { bodyPr }: OpRecord,
-  margins: Pick<Sides, "l" | "r">,
-): object {
+function frameLike(words: TextLayout, node: RenderNode | undefined, { bodyPr }: OpRecord): object {
   const sent = isRecord(bodyPr) ? bodyPr : {};
   const anchor = ANCHORS[words.anchor];
   const { l, t, r, b } = ownInsets(words, node);
   const isAlignedAlike = (sent.anchor ?? anchor) === anchor;
-  return { anchor, insets: { l: l + margins.l, r: r + margins.r, ...(isAlignedAlike && { t, b }) }, ...sent };
-}
-
-/**
- * The distances between a peer and the sides of the shape behind it, if the peer is a text box. They are used if the op
- * draws both as a single shape.
- */
-function marginsOn(page: RenderSlide, peer: NodeInfo, op: OpRecord): Pick<Sides, "l" | "r"> {
-  const grounds = collectNodeInfos(page).filter(
-    (info) => info.fill && !hasText(info) && areaOf(info) > areaOf(peer) && centreInside(peer, info),
-  );
-  const ground = op.fill && !peer.fill ? bestBy(grounds, (info) => -areaOf(info)) : undefined;
-  return ground ? { l: peer.x - ground.x, r: rightOf(ground) - rightOf(peer) } : { l: 0, r: 0 };
+  return { anchor, insets: { l, r, ...(isAlignedAlike && { t, b }) }, ...sent };
 }
 
 /** The insets without the margins that the outline of a rounded box adds to them. */

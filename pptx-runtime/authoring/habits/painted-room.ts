@@ -10,6 +10,7 @@ import {
   collectNodeInfos,
   isVacant,
   largestFreeRegion,
+  type NodeInfo,
   nodeIndex,
   type PaintPage,
   rightOf,
@@ -57,6 +58,9 @@ interface MeasuredPage {
 export type Color = readonly [red: number, green: number, blue: number];
 
 const grounds = new WeakMap<RenderSlide, { readonly key: string; readonly cells: readonly Color[] }>();
+
+/** The measured content of slides, with the ids of its elements. */
+const contents = new WeakMap<RenderSlide, { readonly key: string; readonly page: MeasuredPage }>();
 
 const rooms = new WeakMap<readonly RenderSlide[], Map<number, BlockRegion | undefined>>();
 
@@ -144,6 +148,16 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
     const node = nodes.get(id);
     return node && !isVacant(node) && !node.background;
   });
+  const key = infos.map(({ id }) => id).join();
+  const known = contents.get(slide);
+  if (known?.key === key) return known.page;
+  const page = measuredContent(slide, infos, paint);
+  if (page) contents.set(slide, { key, page });
+  return page;
+}
+
+function measuredContent(slide: RenderSlide, infos: readonly NodeInfo[], paint: PaintPage): MeasuredPage | undefined {
+  const nodes = nodeIndex(slide);
   const isHeading = ({ id }: { readonly id: string }) => TITLE_TYPES.has(placeholderOf(nodes.get(id)) ?? "");
   const title = infos.find(isHeading) ?? drawnHeading(infos, slide);
   const others = infos.filter(

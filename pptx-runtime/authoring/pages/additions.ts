@@ -3,6 +3,7 @@
  * pages, the drawn elements stay where the agent put them, and take the deck's looks where the agent left these open.
  */
 import { compact, groupBy, isOneOf } from "../../../shared/index.ts";
+import { withPixelSizes } from "../../agent-ops/index.ts";
 import {
   collectNodeInfos,
   contentArea,
@@ -82,8 +83,9 @@ interface Additions {
   readonly notices: string[];
 }
 
-/** Plans the additions. The ops in `sent` are in pixels, and refer to their slides by index or by id. */
-export function planAdditions(sent: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
+/** Plans the additions. The ops in `given` are in pixels, and refer to their slides by index or by id. */
+export function planAdditions(given: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
+  const sent = withPixelSizes(given, slides[0]?.scale ?? 1);
   const indexOf = (slide: unknown) => {
     const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
     return slides[index] ? index : undefined;
@@ -131,10 +133,15 @@ function isDrawing({ op }: OpRecord): boolean {
 function planPage({ slides, ...look }: NewPageDeck, slideIndex: number, sent: readonly OpRecord[]) {
   const before = slides[slideIndex];
   if (!before) throw new Error(`there is no page ${slideIndex + 1}`);
+  // What is measured on a deck is kept for its list of slides.
+  const deckWith = (page: RenderSlide) => ({
+    ...look,
+    slides: page === before ? slides : slides.with(slideIndex, page),
+  });
   const moved = withMoved(before, sent);
-  const found = { ...look, slides: slides.with(slideIndex, moved) };
+  const found = deckWith(moved);
   const page = withoutDeleted(moved, sent);
-  const deck = { ...look, slides: slides.with(slideIndex, page) };
+  const deck = deckWith(page);
   // A single text is a label, and the agent may have a reason for its position.
   const isFilling = sent.filter(isDrawing).length > 1 || sent.some(({ op }) => op === "addChart" || op === "addTable");
   const place = isFilling ? placeToFill(deck, page, slideIndex) : undefined;

@@ -12,6 +12,7 @@
  * Finally, page numbers, chapter menus and section tags that are typed on the pages are updated.
  */
 import { isRecord, mapValues } from "../../../shared/index.ts";
+import { withPixelSizes } from "../../agent-ops/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
@@ -63,7 +64,7 @@ export function planNewPage(
   const { slides } = deck;
   const page = slides[anchor];
   if (!page) throw new Error(`there is no page ${anchor + 1} to follow`);
-  const { ops, notices: canvasNotice } = inPageSize(sent, page);
+  const { ops, notices: canvasNotice } = inPageSize(withPixelSizes(sent, page.scale), page);
   const line = sentLine(ops, usualLine(slides), deck.fonts?.flat() ?? []);
   const texts = pageTexts(ops, page, line?.sent);
   const bare = barePage(deck, anchor, page, texts);

@@ -23,8 +23,7 @@ export function underRunTimeIds(slide: RenderSlide): RenderSlide {
 
 /** Issues are recognised by the elements' durable ids, and reported with the ids that the panel's scripts use. */
 export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?: PaintPage): string {
-  const findings = (slide: RenderSlide) =>
-    collectSlideLayoutIssues(slide, undefined, paint).issues.map(({ text }) => text);
+  const findings = (slide: RenderSlide) => collectSlideLayoutIssues(slide, paint).issues.map(({ text }) => text);
   const [old, now] = [findings(before), findings(after)];
   const { introduced, worsened, uncompared } = diffAuditIssues(old, now);
   const fresh = new Set([...introduced, ...worsened, ...uncompared.filter((line) => !old.includes(line))]);

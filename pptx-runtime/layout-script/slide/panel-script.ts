@@ -26,7 +26,7 @@ type PanelScriptResult<Slide extends RenderSlide> =
   | { readonly ok: false; readonly error: string };
 
 /** The elements of a slide, with the run-time ids that the page uses for the selection. */
-export function panelNodeInfos(slide: RenderSlide): NodeInfo[] {
+export function panelNodeInfos(slide: RenderSlide): readonly NodeInfo[] {
   return collectNodeInfos(underRunTimeIds(slide));
 }
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { ignoredOpFields, normalizeOpFields, withPixelSizes } from "../../agent-ops/index.ts";
+import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
 import { formatLayoutDensity, formatLayoutWhitespace } from "../../analysis/index.ts";
 import { missingOfDeck, pageTitles, planAdditions, runningText } from "../../authoring/index.ts";
 import { type OpRecord, opVocabulary, type TxnResult, targetOf } from "../../ops/index.ts";
@@ -11,7 +11,7 @@ import { ifAny, ToolRefusal } from "../framework/results.ts";
 import { defineTool, revisionSchema } from "../framework/tool.ts";
 import type { ToolCall } from "../framework/tool-call.ts";
 import { asSent, withoutOthers } from "../ops/as-sent.ts";
-import { canvasOf, MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
+import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
 import { withWholePictures } from "../ops/whole-pictures.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
 import { effectsOfTheme, isThemed, keptReadable } from "./readable-theme.ts";
@@ -75,8 +75,7 @@ export const applyOpsTool = defineTool({
     refuseNewPlaces(repaired, before);
     const templateOf = (index: number) => call.readTemplateOf(index);
     const deck = { slides: before.slides, templateOf };
-    const sized = before.slides.length > 0 ? withPixelSizes(repaired, canvasOf(before).factor) : repaired;
-    const { making, shaping, notices, ...planned } = planAdditions(sized, deck);
+    const { making, shaping, notices, ...planned } = planAdditions(repaired, deck);
     const own = withWholePictures(call.inDeckUnits(planned.ops, unit, before, hints), notices);
     const commands = [...making, ...own, ...shaping];
     const written = await keptReadable(

@@ -108,6 +108,17 @@ test("what a page leaves unwritten is not on it, and shapes stay as they were se
   ]);
 });
 
+test("cards on a new page keep the size that they name in points", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const cards = ["Plan", "Build"].map((text, at) => ({
+    ...{ op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60 + 400 * at, y: 200, cx: 300, cy: 200 } },
+    paragraphs: [{ runs: [{ text, fontSizePt: 15 }] }],
+  }));
+  await agent.call("append_slide", { ops: [heading, ...cards] });
+  const sizes = collectNodeInfos(snapshot().slides[3]!).flatMap(({ fill, fontSizePt }) => (fill ? fontSizePt : []));
+  expect(sizes).toEqual([15, 15]);
+});
+
 test("what is drawn over the deck's own bars moves beside them, and keeps its order", async () => {
   const bars = [px(0, 0, 180, 720), px(200, 560, 1080, 100)].map((box, at) =>
     shapeXml({ id: 10 + at, box, properties: solidFillXml("884422") }),

@@ -3,6 +3,16 @@ import type { OpName } from "../op-names.ts";
 
 export const OP_SHARED_FIELDS: readonly string[] = ["op", "target", "unit", "slideIndex", "clientRef"];
 export const OP_TARGET_FIELDS: readonly string[] = ["slide", "el", "part", "group"];
+/** The fields that only the program itself sets. Errors don't mention them. */
+export const INTERNAL_OP_FIELDS: readonly string[] = [
+  "themed",
+  "shrinkage",
+  "ofColor",
+  "keepsSteps",
+  "likeCol",
+  "copyOf",
+  "turnsPages",
+];
 
 /** The fields of each op, besides the shared ones. Ops that aren't listed may have any. */
 export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly string[]>>> = {
@@ -14,7 +24,7 @@ export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly strin
   setTransform: ["box", "absBox", "rotDeg", "resizeTableGrid", "group"],
   setTextBodyProps: ["props"],
   setParagraphFormat: ["format", "group", "cells"],
-  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry", "copyOf"],
+  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry"],
   setCustomGeometry: ["customGeometry"],
   addTable: ["rows", "cols", "offset", "cells", "style", "styleName", "colWidths", "rowHeights"],
   addChart: [

@@ -5,7 +5,7 @@ import { isFiniteNumber, isNonEmptyText, LEGEND_POSITIONS } from "../fields.ts";
 import type { OpRecord } from "../op.ts";
 import { isOpName, type OpName } from "../op-names.ts";
 import { CHART_PATCH_KEYS, SERIES_KEYS } from "../ops/charts/chart-fields.ts";
-import { OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
+import { INTERNAL_OP_FIELDS, OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
 import { Probe } from "./probe.ts";
 
 const words = (list: string) => list.split(" ");
@@ -39,12 +39,9 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
   setChart: (op) => chartPatch(op.at("patch")),
 };
 
-/** The fields that only the program itself sets. Errors don't mention them. */
-const INTERNAL_FIELDS = words("themed shrinkage ofColor keepsSteps likeCol turnsPages");
-
 export function validateOpShape(sent: OpRecord, index: number): void {
   const name = isOpName(sent.op) ? sent.op : undefined;
-  const fields = Object.entries(sent).filter(([field]) => !INTERNAL_FIELDS.includes(field));
+  const fields = Object.entries(sent).filter(([field]) => !INTERNAL_OP_FIELDS.includes(field));
   const op = new Probe(sent.op, `ops[${index}]`, Object.fromEntries(fields));
   const ownFields = name && OP_TOP_LEVEL_FIELDS[name];
   if (ownFields) op.keys([...OP_SHARED_FIELDS, ...ownFields]);

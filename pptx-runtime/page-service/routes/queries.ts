@@ -1,17 +1,11 @@
 import { z } from "zod";
 import { compact, MIB } from "../../../shared/index.ts";
-import {
-  fontsNamedIn,
-  missingFontsNotice,
-  newFonts,
-  normalizeOpFields,
-  withPixelSizes,
-} from "../../agent-ops/index.ts";
+import { fontsNamedIn, missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
 import { planAdditions, planBlock, readPageTemplate } from "../../authoring/index.ts";
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
-import { allSlides, canvasOf, inDeckUnits, indexOf, metricsOf, read } from "../document.ts";
+import { allSlides, inDeckUnits, indexOf, metricsOf, read } from "../document.ts";
 import { invalidArgument, unavailable } from "../errors.ts";
 
 /** The size up to which media are sent in a message. Larger ones are sent as an address that the host serves. */
@@ -65,10 +59,7 @@ export const QUERY_ROUTES = {
     const { planned, ownFrom, notices } = guided(call, () => {
       const named = normalizeOpFields(sent.map((op) => ({ ...op, op: String(op.op) })));
       const templateOf = (index: number) => readPageTemplate(call.workspace, call.accessToken, slides, index);
-      const { making, ops, shaping, notices } = planAdditions(withPixelSizes(named, canvasOf(call, slides).factor), {
-        slides,
-        templateOf,
-      });
+      const { making, ops, shaping, notices } = planAdditions(named, { slides, templateOf });
       const planned = [...making, ...inDeckUnits(call, slides, ops), ...shaping];
       return { planned, ownFrom: making.length, notices };
     });

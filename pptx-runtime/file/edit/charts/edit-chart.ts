@@ -44,8 +44,8 @@ export function describeChart(slide: SlideModel, elementId: string, descr: strin
 }
 
 /**
- * Edits a marked, classic chart. Colours that it has from the theme's accents stay references to them. The element's model is
- * outdated afterwards: read the slide again.
+ * Edits a marked, classic chart. Colours that it has from the theme's accents stay references to them. The element's
+ * model is outdated afterwards: read the slide again.
  */
 export function editChartElement(
   opened: OpenedPptx,

@@ -1,5 +1,5 @@
 /** Removes the colours and weights of a table's texts, which would hide those of its style. */
-import { chromaOf } from "../../../../ooxml/drawing/portable.ts";
+import { isVivid } from "../../../../ooxml/drawing/portable.ts";
 import {
   attrOfFirst,
   findElements,
@@ -16,8 +16,6 @@ import { groupBy } from "../../../../shared/index.ts";
 import { FILL_TAGS } from "../paint/fill.ts";
 
 const LETTERS = ["a:rPr", "a:endParaRPr"];
-/** The minimum chroma of a colour that marks words, as red does. */
-const VIVID = 60;
 
 /**
  * Lets the table's style decide how the letters look. Marked words stay marked: those in a vivid colour that most others
@@ -35,7 +33,7 @@ export function withoutOwnLetters(xml: string): string {
       const color = colorIn(fillOf(letters));
       const isBold = !(hasHeader && at === 0) && xmlBoolean(getAttr(letters, "b"));
       const weighted = isBold ? letters : removeAttr(letters, "b");
-      if (isVivid(color) && color !== usual) return weighted;
+      if (marksWords(color) && color !== usual) return weighted;
       const bare = removeChildren(weighted, FILL_TAGS);
       return hasHeader || !ofBody ? bare : insertChildAfter(bare, ["a:ln"], ofBody);
     };
@@ -59,6 +57,6 @@ function colorIn(fill: string): string {
   return attrOfFirst(fill, "a:srgbClr", "val")?.toUpperCase() ?? attrOfFirst(fill, "a:schemeClr", "val") ?? "";
 }
 
-function isVivid(color: string): boolean {
-  return color.startsWith("accent") || chromaOf(color) >= VIVID;
+function marksWords(color: string): boolean {
+  return color.startsWith("accent") || isVivid(color);
 }

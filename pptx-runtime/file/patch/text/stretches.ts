@@ -1,5 +1,5 @@
 /** Divides a paragraph's runs into parts with the same look, and finds those that are highlighted. */
-import { chromaOf } from "../../../../ooxml/drawing/portable.ts";
+import { isVivid } from "../../../../ooxml/drawing/portable.ts";
 import { sumOf } from "../../../../shared/index.ts";
 
 const LOOKS = [
@@ -16,7 +16,6 @@ const LOOKS = [
 ] as const;
 
 const WORD = /[\p{L}\p{N}]/u;
-const VIVID_CHROMA = 60;
 
 export type DressedRun = { readonly text: string } & { readonly [look in (typeof LOOKS)[number]]?: unknown };
 
@@ -73,6 +72,6 @@ export function stressedIn(runs: readonly DressedRun[]): Stretch[] {
 }
 
 function stressOf({ color, ...run }: DressedRun): number {
-  const isVivid = typeof color === "string" && chromaOf(color) >= VIVID_CHROMA;
-  return [isVivid, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;
+  const isColored = typeof color === "string" && isVivid(color);
+  return [isColored, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;
 }

@@ -28,14 +28,16 @@ function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids
 export async function drawOps(given: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
   const { ops, ownFrom, notices } = await api.planDrawing(given);
   const { scope, slideIndex } = call.turn;
-  if (!scope) return [await applyOps(ops, call, ownFrom), ...notices].join("\n");
+  const allowed = scope && allowedIds(scope, await readSlide(slideIndex));
   // The plan may also move neighbours, which the person hasn't selected.
-  const allowed = allowedIds(scope, await readSlide(slideIndex));
-  const isOwn = (at: number) => at >= ownFrom && at < ownFrom + given.length;
-  return applyOps(
-    ops.filter((op, at) => isOwn(at) || elementsOf(op).ids.every((id) => allowed.has(id))),
-    call,
-  );
+  const isAllowed = (op: CanonicalOp, at: number) => {
+    const isOwn = at >= ownFrom && at < ownFrom + given.length;
+    return isOwn || !allowed || elementsOf(op).ids.every((id) => allowed.has(id));
+  };
+  const applied = ops.filter(isAllowed);
+  const answer = await applyOps(applied, call, ops.slice(0, ownFrom).filter(isAllowed).length);
+  // Notices may be about the ops that were left out.
+  return [answer, ...(applied.length === ops.length ? notices : [])].join("\n");
 }
 
 /** Applies all of the ops, or none. The model's own ones begin at `ownFrom`, and a failure is counted from there. */

@@ -25,7 +25,7 @@ async function presentNewSlide(
 ): Promise<string> {
   showWork(turn, slideIndex);
   const landed = slides[slideIndex];
-  const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, undefined, paint)));
+  const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, paint)));
   const issues = found?.issues.filter(({ minor }) => !minor) ?? [];
   return [
     `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,

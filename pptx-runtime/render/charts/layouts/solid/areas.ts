@@ -1,23 +1,21 @@
 /** 3D areas. Each series is a ribbon in a separate row, from front to back, or all are layers of a single ribbon. */
 import { clamp } from "../../../../../shared/index.ts";
-import type { ChartArea3D } from "../../../../file/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { seriesColor } from "../../defaults.ts";
-import { axisLabelStyle, MIN_TICK_PITCH, showsLabels } from "../../elements/axes.ts";
-import { drawLegend, seriesEntries } from "../../elements/legend.ts";
+import { showsLabels } from "../../elements/axes.ts";
+import { drawLegend } from "../../elements/legend.ts";
 import { hasValues, isStacked, plottedValues, pointCount } from "../../series-values.ts";
 import type { Corner } from "./projection.ts";
+import { RIBBON_SHARE, ribbonStage } from "./ribbon-stage.ts";
 import {
   drawCategoryLabels,
   drawSeriesAxisLabels,
   drawStage,
   facePath,
-  fitStage,
   MIN_FACE_HEIGHT,
   type Stage,
   sideFace,
-  stageScale,
   TOP_SHADE,
 } from "./stage.ts";
 
@@ -29,17 +27,6 @@ interface Ribbon {
   roof(edge: readonly Corner[]): void;
   endCap(topValue: number, bottomValue: number): void;
 }
-
-/** The depth relative to the width of the floor. */
-const FIRST_ROW_DEPTH = 0.225;
-const FURTHER_ROW_DEPTH = 0.135;
-/**
- * The maximum number of further rows that add depth. With more, the floor would become flat and extend beyond the
- * chart.
- */
-const MAX_FURTHER_ROWS = 2;
-/** The depth of a ribbon, in shares of its row. */
-export const RIBBON_SHARE = 0.62;
 
 export function layOutAreas3D(canvas: ChartCanvas): boolean {
   const { model } = canvas;
@@ -56,19 +43,6 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
   if (view.serAxLabels && !isStacked(model)) drawSeriesAxisLabels(canvas, stage);
   drawLegend(canvas, stage.legend);
   return true;
-}
-
-/**
- * Fits the stage for areas or lines. That is done twice, since the number of ticks depends on the height of the wall, which in turn depends on the width
- * of the ticks' labels.
- */
-export function ribbonStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
-  const { model } = canvas;
-  const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * Math.min(model.series.length - 1, MAX_FURTHER_ROWS);
-  const fit = { depthRatio: FIRST_ROW_DEPTH + extraDepth, hasCategoryBand, legend: seriesEntries(model) };
-  const fitWith = (maxIntervals?: number) => fitStage(canvas, view, stageScale(model, maxIntervals), fit);
-  const labelSize = axisLabelStyle(canvas, model.valAxis).fontSizePx;
-  return fitWith(clamp(Math.floor(fitWith().height / (MIN_TICK_PITCH * labelSize)), 2, 10));
 }
 
 function categoryX({ width }: Stage, category: number, count: number): number {

@@ -6,8 +6,8 @@ import { showsLabels } from "../../elements/axes.ts";
 import { labelPoint } from "../../elements/data-labels.ts";
 import { drawLegend } from "../../elements/legend.ts";
 import { hasValues, isStacked, slotCount } from "../../series-values.ts";
-import { RIBBON_SHARE, ribbonStage } from "./areas.ts";
 import type { Corner } from "./projection.ts";
+import { RIBBON_SHARE, ribbonStage } from "./ribbon-stage.ts";
 import { drawCategoryLabels, drawSeriesAxisLabels, drawStage, facePath, TOP_SHADE } from "./stage.ts";
 
 export function layOutLines3D(canvas: ChartCanvas): boolean {
