@@ -120,7 +120,7 @@ test("a touch stops the countdown, and the answers reach the model, also those i
   chat.model.script(ask({ header: "语言", question: "用什么语言？", options: options("中文") }), { text: "两种都写" });
   await chat.send("再来一份");
   await card().getByRole("radio", { name: "中文" }).check();
-  await chat.editor.fill("附一份英文摘要");
+  await chat.write("附一份英文摘要");
   await chat.editor.press("Enter");
   await answered(chat, "两种都写");
   expect(lastOutput(chat)).toContain("中文");

@@ -129,7 +129,9 @@ test("nothing that was typed is lost: in the queue, on another screen, over a re
   await holds("第三条");
 
   await chat.goHome();
-  await editor.fill("从头开始");
+  // After a reload, an earlier draft appears a moment later, and would be added to newer text.
+  await holds("另一份草稿");
+  await chat.write("从头开始");
   await button("发送").click();
   await noticed(page, "发送失败");
   await pickFromThreadMenu(page, "新会话", "删除");

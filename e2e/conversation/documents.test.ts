@@ -81,7 +81,7 @@ test("a newcomer makes a sheet and a slide without a model, and what they write 
   await recent.getByRole("button", { name: "报销" }).getByText("128").waitFor();
 
   await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
-  await chat.editor.fill("写一份周报");
+  await chat.write("写一份周报");
   await window.keyboard.press("Enter");
   chat.model.script({ text: "好" }, { text: "这周做了什么？" });
   const form = await fillOpenModelForm(page, chat.model.url);
@@ -139,7 +139,7 @@ test("the editor's own assistant asks for a first model as a conversation does, 
   // On the home screen this link keeps the focus in the composer as well.
   const begin = () => sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
   await begin();
-  await chat.editor.fill("one");
+  await chat.write("one");
   await begin();
   await window.keyboard.type("two");
   await expect.poll(() => chat.editor.textContent()).toBe("onetwo");

@@ -146,7 +146,7 @@ test("nothing is sent without its attachments: not while they upload, not by a r
   await expect.poll(() => draftAttachments(chat).count()).toBe(1);
   await chat.page.getByText("将替换原来的问题和回答").waitFor();
   chat.model.script({ text: "只看图片。" });
-  await chat.editor.fill("只看图片");
+  await chat.write("只看图片");
   await chat.editor.press("Enter");
   await chat.list.getByText("只看图片。").waitFor();
   await chat.idle();

@@ -6,7 +6,7 @@ const SEND = "**/follow-ups";
 const RECEIPT = "**/follow-ups/*";
 
 async function add(chat: Chat, text: string): Promise<void> {
-  await chat.editor.fill(text);
+  await chat.write(text);
   await chat.page.getByRole("button", { name: "立即补充", disabled: false }).click();
 }
 
@@ -64,7 +64,7 @@ test("no follow-up is lost or doubled when it is refused, its answer is lost, or
   await doubt().getByText("没送到的").waitFor();
   await chat.reload();
   await doubt().getByText("没送到的").waitFor();
-  await chat.editor.fill("下一条");
+  await chat.write("下一条");
   await chat.page.getByRole("button", { name: "立即补充", disabled: true }).waitFor();
   await chat.editor.fill("");
   await window.unroute(RECEIPT);

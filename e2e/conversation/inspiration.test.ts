@@ -6,7 +6,7 @@ test("a case is taken from below the composer, changed and sent, and what was wr
   const chat = await startChat(testHome());
   const { page, editor, model, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await editor.fill("写到一半的话");
+  await chat.write("写到一半的话");
   await button("创建同款季度经营汇报").click();
   await button("专家：办公助理").waitFor();
   await expect.poll(() => editor.textContent()).toContain("经营汇报");

@@ -40,7 +40,7 @@ test("a conversation works in a folder that the person picks, and changes their 
     { toolCalls: [{ name: "append_slide", input: { ops: [textBox("新价格")], unit: "px" } }] },
     { text: "报价单在 output 中。" },
   );
-  await chat.editor.fill("整理报价");
+  await chat.write("整理报价");
   await button("发送").click();
   await window.keyboard.type("Thanks");
   isListed.resolve();

@@ -133,11 +133,11 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   // written itself can't be edited.
   await chat.idle();
   expect(await chat.questions.nth(-2).getByRole("button", { name: "编辑" }).count()).toBe(0);
-  await chat.editor.fill("等会儿再说");
+  await chat.write("等会儿再说");
   await chat.questions.last().getByRole("button", { name: "编辑" }).click();
   await expect.poll(() => chat.editor.textContent()).toBe("改成红色");
   const reworded = await lastRequestAfter(chat, async () => {
-    await chat.editor.fill("改成蓝色");
+    await chat.write("改成蓝色");
     await chat.editor.press("Enter");
   });
   expect(reworded.userTexts.at(-1)).toMatch(/页码：2；选中元素映射：\[\{"sourceId".*\n用户指令：改成蓝色/s);

@@ -30,7 +30,7 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   const typing = deferred<void>();
   chat.model.script({ toolCalls: REVIEW_CALLS.slice(0, 2), hold: typing.promise }, { text: "封面好了。" });
   await chat.send("做个封面");
-  await chat.editor.fill("写到");
+  await chat.write("写到");
   typing.resolve();
   await chat.list.getByText("封面好了。").waitFor();
   await chat.idle();

@@ -96,14 +96,22 @@ export class Chat {
     return more;
   }
 
-  /** Sends a message, and waits until it appears in the thread or in its queue. */
-  async send(text: string): Promise<void> {
+  /**
+   * Replaces the text in the message box. A view that has just become visible may take the focus meanwhile, and receive
+   * the text, so this is repeated until the box has it.
+   */
+  async write(text: string): Promise<void> {
     const [firstLine = ""] = text.split("\n");
-    // A view that has just become visible may take the focus meanwhile, and receive the text.
     await until(`"${firstLine}" in the field`, async () => {
       await this.editor.fill(text);
       return (await this.editor.textContent())?.includes(firstLine.trim().slice(-2));
     });
+  }
+
+  /** Sends a message, and waits until it appears in the thread or in its queue. */
+  async send(text: string): Promise<void> {
+    const [firstLine = ""] = text.split("\n");
+    await this.write(text);
     await this.page.getByRole("button", { name: /^(排队)?发送$/, disabled: false }).click();
     const queue = this.page.getByLabel("排队中的消息");
     await this.questions.or(queue).filter({ hasText: firstLine }).first().waitFor();

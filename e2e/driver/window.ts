@@ -42,6 +42,8 @@ async function clickInDialog(window: Page, button: Locator): Promise<void> {
       await target?.click().catch(() => {});
       return clicks?.evaluate(({ any }) => any);
     });
+    // Until it has closed or asks something else, the answered dialog keeps the keyboard.
+    await window.locator("dialog[open][aria-busy]").waitFor({ state: "detached" });
   } catch (error) {
     // The window may be closed before the click is confirmed.
     if (!window.isClosed()) await window.waitForEvent("close").catch(() => Promise.reject(error));

@@ -74,7 +74,7 @@ test("what is opened from a workbook's menu has the keys, though a message was b
   const { open } = await threadWithFiles(chat, { "预算.xlsx": BUDGET });
   await open("预算.xlsx");
   const budget = await workbookWithKeys(chat, "预算.xlsx");
-  await chat.editor.fill("看看");
+  await chat.write("看看");
   await openFromWorkbook(budget, chat.window, home.write("名单.xlsx", BUDGET));
   await workbookWithKeys(chat, "名单.xlsx");
 });
