@@ -2,7 +2,7 @@ import { appendFileSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
-import { SCRIPTED_HOST, type ScriptStep } from "../../ai-core/testing/index.ts";
+import { SCRIPTED_HOST, type ScriptedCall, type ScriptStep } from "../../ai-core/testing/index.ts";
 import { buildDeck, pictureXml, shapeXml, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { deferred, orElse } from "../../shared/index.ts";
 import {
@@ -128,14 +128,14 @@ test("a generated page lands at its place in the chosen style, and every kind of
     calling("generate_page", { slideIndex, spec }),
     calling("generate_page", { slideIndex, spec, mode: "insert_at" }),
     calling("add_text", { slideIndex, text: "Draft", fontSizePt: 30, xPx: 10, yPx: 20, wPx: 300, hPx: 50 }),
-    calling("add_shape", { slideIndex, shape: "ellipse", text: "Round" }),
-    calling("add_table", { slideIndex, rows: [["A", "B"], ["1"]] }),
+    calling("add_shape", { slideIndex, shape: "ellipse", text: "Round", xPx: 700, yPx: 20, wPx: 200, hPx: 60 }),
+    calling("add_table", { slideIndex, rows: [["A", "B"], ["1"]], xPx: 60, yPx: 100, wPx: 400, hPx: 150 }),
     ({ toolOutputs }) => {
       const textBox = /Created (\w+)/.exec(toolOutputs.at(-3) ?? "")?.[1];
       return scripting(`setText("${textBox}", "Words")`, slideIndex);
     },
     calling("add_chart", { slideIndex, kind: "bar", categories: ["Q1"], series: [{ name: "S", values: [7] }] }),
-    calling("add_picture", { slideIndex, attachment: 1 }),
+    calling("add_picture", { slideIndex, attachment: 1, xPx: 500, yPx: 100, wPx: 400, hPx: 150 }),
     calling("add_text", { slideIndex, text: "Off", xPx: 900, yPx: 0, wPx: 300, hPx: 50 }),
     calling("describe_ops", { names: ["setSlideLayout"] }),
     calling("get_deck_outline", {}),
@@ -157,6 +157,28 @@ test("a generated page lands at its place in the chosen style, and every kind of
   await editor.button("撤回这次修改").click();
   await editor.page.getByRole("alertdialog").getByRole("button", { name: "撤回" }).click();
   await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+});
+
+test("a card without a box joins its likes, and the model hears of its own faults until they are gone", async () => {
+  const bar = (id: number, x: number) =>
+    shapeXml({ id, box: [x * PX, 100 * PX, 200 * PX, 8 * PX], properties: solidFillXml("1D4ED8") });
+  const cards = [60, 280].flatMap((x, at) => [card(10 + at, `Card ${at}\nWords`, x), bar(20 + at, x)]);
+  const { model, editor, outputs } = await openPanel({ deck: buildDeck({ slides: [cards.join("")] }) });
+  const at = (xPx: number, yPx: number, wPx: number, hPx: number) => ({ slideIndex: 0, xPx, yPx, wPx, hPx });
+  const toolCalls: ScriptedCall[] = [
+    { name: "add_shape", input: { slideIndex: 0, shape: "rect", text: "New\nWords" } },
+    { name: "add_shape", input: { shape: "rect", fill: "#1D4ED8", ...at(500, 100, 200, 8) } },
+    { name: "add_text", input: { text: "On a card", fontSizePt: 20, ...at(70, 130, 180, 40) } },
+    { name: "add_text", input: { text: "Beside it", fontSizePt: 20, ...at(60, 400, 180, 40) } },
+  ];
+  model.script({ toolCalls }, { text: "加好了" });
+  await send(editor, "加一张卡片");
+  await answered(editor, "加好了");
+  const [joined, repeated, , last] = outputs();
+  expect(joined).toMatch(/x 500, y 100, 200×100.*joined a row/s);
+  expect(repeated).toContain("Nothing was added");
+  expect(last).toMatch(/Found \d+ issue.*On a card/s);
+  expect(last).not.toContain("left alone");
 });
 
 test("a site learns nothing from a picture's address until the person allows it", async () => {

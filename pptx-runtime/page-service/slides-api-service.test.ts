@@ -244,6 +244,19 @@ test("a card that a model adds to a row gets what its neighbours have, and large
   expect(sizes).toEqual([36, 24]);
 });
 
+test("a row closes up after a model has deleted an entry by the id that the page shows", async () => {
+  const cards = [0, 1, 2, 3].map((at) =>
+    text(10 + at, [60 + 300 * at, 200, 260, 200], `Card ${at}`, { fill: "EEF2F7" }),
+  );
+  const view = await testService().open(buildDeck(deckOf([cards])));
+  const [, second] = (await view.call("getRenderSlides"))![0]!.nodes;
+  const deleted = { op: "deleteElement", target: { slide: 0, el: second!.sourceId } };
+  const { ops } = await view.call("planDrawing", [deleted]);
+  const { slides } = await view.call("applyTxn", { ops, isByModel: true });
+  const [one, two, three] = collectNodeInfos(slides![0]!).map(({ x }) => x);
+  expect(Math.abs(three! - two! - (two! - one!))).toBeLessThanOrEqual(1);
+});
+
 test("a model that names a font which this computer lacks hears of it", async () => {
   const view = await testService().open();
   const setFont = { op: "setFont", target: { slide: 0, el: NEIGHBOUR.sourceId }, font: { fontFamily: "Brand Sans" } };

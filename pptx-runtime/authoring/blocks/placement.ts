@@ -10,6 +10,8 @@ import {
   findNodeInfo,
   freeRoom,
   likeliestTitle,
+  type NodeInfo,
+  nodeIndex,
   percent,
   type RoomNeed,
   regionOf,
@@ -19,6 +21,8 @@ import {
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { placeholderOf } from "../habits/page-frame.ts";
+import { isTitle } from "../habits/text-places.ts";
 import { moveOp, nodeOp, type PageAt, textNodes } from "../node-ops.ts";
 
 const MIN_READABLE = { w: 0.25, h: 0.14 };
@@ -81,15 +85,19 @@ function placeOf(slide: RenderSlide, slideIndex: number, id: string): BlockPlace
   };
 }
 
-/**
- * The area below the title, for templates that don't describe their content area. The space beside a short title isn't
- * used for charts.
- */
-function belowTitle(slide: RenderSlide, area: PxRect): PxRect {
-  const atTop = textNodes(slide).filter((info) => bottomOf(info) <= TITLE_ZONE * slide.heightPx);
-  const title = likeliestTitle(atTop, slide);
-  const y = Math.max(area.y, title ? bottomOf(title) : 0);
-  return { ...area, y, h: bottomOf(area) - y };
+/** The title above a page's content, for templates that don't describe their content area. */
+function titleAbove(slide: RenderSlide): NodeInfo | undefined {
+  const nodes = nodeIndex(slide);
+  const isPlaced = ({ id, y, h }: NodeInfo) =>
+    isTitle(placeholderOf(nodes.get(id)) ?? "") && y + h / 2 < slide.heightPx / 2 && h < TITLE_ZONE * slide.heightPx;
+  const texts = textNodes(slide);
+  const atTop = texts.filter((info) => bottomOf(info) <= TITLE_ZONE * slide.heightPx);
+  return texts.find(isPlaced) ?? likeliestTitle(atTop, slide);
+}
+
+function startingAt(y: number, area: PxRect): PxRect {
+  const top = Math.max(area.y, y);
+  return { ...area, y: top, h: bottomOf(area) - top };
 }
 
 function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wanted = MIN_READABLE }: PlacementRoom) {
@@ -100,10 +108,12 @@ function freePlace(slide: RenderSlide, slideIndex: number, { template, least: wa
     w: clamp(wanted.w, MIN_READABLE.w, MAX_NEED.w),
     h: clamp(wanted.h, MIN_READABLE.h, MAX_NEED.h),
   };
-  const below = template ? area : belowTitle(slide, area);
+  const title = template ? undefined : titleAbove(slide);
+  // The space beside a short title is rarely right for a chart, and that above it never.
+  const [below, beside] = title ? [startingAt(bottomOf(title), area), startingAt(title.y, area)] : [area, area];
   const rooms = [
     () => freeRoom(slide, below, least),
-    () => freeRoom(slide, area, least),
+    () => freeRoom(slide, beside, least),
     () => freeRoom(slide, below, { widest: Number.POSITIVE_INFINITY, ...least }),
     // Tables can't be narrower, since their text needs the width.
     ...(least.widest ? [() => freeRoom(slide, below, { ...least, w: least.w / TALLER, h: least.h * TALLER })] : []),

@@ -31,6 +31,7 @@ import { besideBars, roomBeside } from "../drawn/in-room.ts";
 import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
 import { inNeighboursSize } from "../drawn/neighbour-sizes.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
+import { roomOn } from "../drawn/open-place.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
 import { withRoundMarks } from "../drawn/resized-groups.ts";
@@ -101,7 +102,7 @@ export function planAdditions(given: readonly OpRecord[], { slides, templateOf }
     marks.push(...withRoundMarks(ops, slide, slideIndex));
     if (!ops.some((op) => isDrawing(op) || op.op === "deleteElement")) return [];
     const template = templateOf(slideIndex);
-    const row = rowChanges(ops, slide, contentArea(slide, template.area));
+    const row = rowChanges(ops, slide, roomOn(slide, template.area));
     const inBatch = (among: readonly OpRecord[]) => (notice: string) =>
       notice.replace(/^ops\[(\d+)\]/, (own, at) => {
         const op = among[Number(at)];

@@ -1,5 +1,5 @@
 /**
- * Reports a slide's layout issues to the panel's model after a change: it should correct those that it has caused, and
+ * Reports a slide's layout issues to the panel's model after its changes: it should correct those that it has caused, and
  * leave the rest.
  */
 import {
@@ -37,8 +37,8 @@ export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?
   const audit = formatPanelAudit(caused).trimStart();
   if (earlier.length === 0) return audit;
   return [
-    caused.length > 0 ? audit : "This change caused no layout issues.",
-    "Found on the slide before it, and to be left alone unless the user asked for the layout to be put right:",
+    caused.length > 0 ? audit : "Your changes caused no layout issues.",
+    "Found on the slide before your changes, and to be left alone unless the user asked for the layout to be put right:",
     ...earlier.map((line) => `- ${line}`),
   ].join("\n");
 }

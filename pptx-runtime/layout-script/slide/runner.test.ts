@@ -112,7 +112,7 @@ test("the panel's script is held to its scope, applied and audited", async () =>
   const retitled = await ask("setText(els[0].id, 'Newer')");
   expect(retitled).toMatchObject({
     summary: expect.stringMatching(
-      /^Applied 1 content\/style change\.\nThis change caused no layout issues\.\nFound .* left alone .*:\n- Out of bounds/,
+      /^Applied 1 content\/style change\.\nYour changes caused no layout issues\.\nFound .* left alone .*:\n- Out of bounds/,
     ),
   });
 });

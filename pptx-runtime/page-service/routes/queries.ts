@@ -1,8 +1,9 @@
 import { z } from "zod";
-import { compact, MIB } from "../../../shared/index.ts";
+import { compact, isRecord, MIB } from "../../../shared/index.ts";
 import { fontsNamedIn, missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
 import { planAdditions, planBlock, readPageTemplate } from "../../authoring/index.ts";
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
+import { underRunTimeIds } from "../../layout-script/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, inDeckUnits, indexOf, metricsOf, read } from "../document.ts";
@@ -55,7 +56,11 @@ export const QUERY_ROUTES = {
     return canonicalTxnRequest.parse({ ops: commands }).ops;
   },
   planDrawing(call, sent) {
-    const slides = allSlides(call);
+    const drawnOn = new Set(sent.map(({ target }) => (isRecord(target) ? target.slide : undefined)));
+    // The page's ops name elements by their run-time ids.
+    const slides = allSlides(call).map((slide, index) =>
+      drawnOn.has(index) || drawnOn.has(slide.slideId) ? underRunTimeIds(slide) : slide,
+    );
     const { planned, ownFrom, notices } = guided(call, () => {
       const named = normalizeOpFields(sent.map((op) => ({ ...op, op: String(op.op) })));
       const templateOf = (index: number) => readPageTemplate(call.workspace, call.accessToken, slides, index);

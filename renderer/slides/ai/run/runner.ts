@@ -133,6 +133,8 @@ function newTurn(request: AiRequest): Turn {
     streamed: "",
     tools: [],
     mutatedIds: new Set(),
+    companionIds: new Set(),
+    foundSlides: new Map(),
   };
 }
 

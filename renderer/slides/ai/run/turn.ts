@@ -1,5 +1,5 @@
 /** A turn in progress, and how it is kept once it is over. */
-import type { ChatMessage } from "../../../../pptx-runtime/contract/index.ts";
+import type { ChatMessage, RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import type { AiRequest, Attachment, Checkpoint, Scope, ToolLine } from "../store.ts";
 
 export interface Turn {
@@ -21,6 +21,10 @@ export interface Turn {
   streamed: string;
   readonly tools: ToolLine[];
   readonly mutatedIds: Set<string>;
+  /** The lasting ids of elements that came with new entries of rows, without the model having drawn them. */
+  readonly companionIds: Set<string>;
+  /** By id, the slides that the turn has changed, as they were before. Those that it has added were empty. */
+  readonly foundSlides: Map<string | undefined, RenderSlide>;
   /** The way back to the deck as it was before. Null if the deck has changed and there is none. */
   checkpoint?: Checkpoint | null;
 }

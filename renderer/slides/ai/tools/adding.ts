@@ -1,7 +1,9 @@
 /** Tools that add elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
 import { regionOf } from "../../../../pptx-runtime/analysis/index.ts";
-import type { SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
+import { freePlace, openPlace } from "../../../../pptx-runtime/authoring/portable.ts";
+import type { RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
+import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
@@ -9,9 +11,12 @@ import { readPicture } from "../attachments.ts";
 import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
 import { applyOps, drawOps } from "./ops.ts";
-import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
+import { givenBox, type PlacementBox } from "./placement.ts";
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
 import { allowWebPictures } from "./web-pictures.ts";
+
+/** The smallest free part for a chart or a table, relative to the slide. */
+const BLOCK_ROOM = { w: 0.35, h: 0.3 };
 
 const length = z.number().optional();
 const color = z
@@ -21,7 +26,9 @@ const color = z
 
 const placed = z.object({
   slideIndex,
-  xPx: length.describe("Give all four sides of the box, or none for the largest free room"),
+  xPx: length.describe(
+    "Give all four sides of the box, or none for free room. Without a box, a text or shape also continues a row of cards or steps: send all texts of the new entry at once, a line each",
+  ),
   yPx: length,
   wPx: length,
   hPx: length,
@@ -35,19 +42,36 @@ const lettering = z.object({
   align: z.enum(["left", "center", "right"]).optional(),
 });
 
-const isLeftToUs = ({ xPx, yPx, wPx, hPx }: Placed) => [xPx, yPx, wPx, hPx].every((side) => side === undefined);
+const NO_ROOM =
+  "Nothing was added, since the slide has no free room for it. Make room first, by moving, shrinking or removing what is there, or give its box.";
+
+/** Adds a text or a shape. Without a box, it continues a row of its likes, or takes free room. */
+async function insert(input: Placed, kind: string, text: string, fields: object, call: ToolCall): Promise<string> {
+  const slide = underRunTimeIds(await readSlide(input.slideIndex));
+  const given = givenBox(slide, input);
+  const place = given
+    ? { box: { x: given.xPx, y: given.yPx, w: given.wPx, h: given.hPx }, moved: [] }
+    : openPlace(slide, kind !== "textbox", text ? text.split("\n") : []);
+  if (!place) throw new Error(NO_ROOM);
+  const offsetOf = ({ x, y, w, h }: typeof place.box) => ({ x, y, cx: w, cy: h });
+  const target = { slide: input.slideIndex };
+  const moved = place.moved.map(({ id, box }) => ({
+    op: "setTransform",
+    target: { ...target, el: id },
+    box: offsetOf(box),
+  }));
+  return drawOps([compact({ op: "addElement", target, kind, offset: offsetOf(place.box), ...fields }), ...moved], call);
+}
 
 async function boxOf(input: Placed): Promise<PlacementBox> {
   const slide = await readSlide(input.slideIndex);
-  const box = (isLeftToUs(input) && freeBox(slide)) || resolvePlacementBox(slide, input);
-  if (box) return box;
-  throw new Error(`xPx, yPx, wPx and hPx must all be given, and lie on the ${slide.widthPx}×${slide.heightPx} slide.`);
+  return givenBox(slide, input) ?? freeBox(slide);
 }
 
-async function insert(op: string, input: Placed, fields: object, call: ToolCall): Promise<string> {
-  const { xPx: x, yPx: y, wPx: cx, hPx: cy } = await boxOf(input);
-  const added = compact({ op, target: { slide: input.slideIndex }, offset: { x, y, cx, cy }, ...fields });
-  return drawOps([added], call);
+function freeBox(slide: RenderSlide, least?: { readonly w: number; readonly h: number }): PlacementBox {
+  const free = freePlace(slide, least)?.box;
+  if (!free) throw new Error(NO_ROOM);
+  return { xPx: free.x, yPx: free.y, wPx: free.w, hPx: free.h };
 }
 
 type Block = SlidesArg<"planBlock">["block"];
@@ -58,11 +82,14 @@ type Block = SlidesArg<"planBlock">["block"];
  */
 async function insertBlock(input: Placed, block: Block, call: ToolCall): Promise<string> {
   const { slideIndex } = input;
-  const inBox = async () => {
-    const { xPx: x, yPx: y, wPx: w, hPx: h } = await boxOf(input);
-    return api.planBlock({ slideIndex, block, region: regionOf({ x, y, w, h }, await readSlide(slideIndex)) });
-  };
-  return applyOps(await (isLeftToUs(input) ? api.planBlock({ slideIndex, block }).catch(inBox) : inBox()), call);
+  const slide = await readSlide(slideIndex);
+  const inBox = ({ xPx: x, yPx: y, wPx: w, hPx: h }: PlacementBox) =>
+    api.planBlock({ slideIndex, block, region: regionOf({ x, y, w, h }, slide) });
+  const given = givenBox(slide, input);
+  const ops = given
+    ? inBox(given)
+    : api.planBlock({ slideIndex, block }).catch(() => inBox(freeBox(slide, BLOCK_ROOM)));
+  return applyOps(await ops, call);
 }
 
 function paragraphsOf(text: string, { fontSizePt, color, bold, align }: z.infer<typeof lettering> = {}) {
@@ -75,8 +102,7 @@ const text = defineTool({
   description: "Adds a text box. A line is a paragraph.",
   input: placed.extend({ text: z.string().min(1), ...lettering.shape }),
   isOffered: withoutScope,
-  run: (input, call) =>
-    insert("addElement", input, { kind: "textbox", paragraphs: paragraphsOf(input.text, input) }, call),
+  run: (input, call) => insert(input, "textbox", input.text, { paragraphs: paragraphsOf(input.text, input) }, call),
 });
 
 const shape = defineTool({
@@ -96,7 +122,7 @@ const shape = defineTool({
     const paragraphs = input.text
       ? paragraphsOf(input.text, isCard ? input : { align: "center", ...input })
       : undefined;
-    return insert("addElement", input, { kind: input.shape, fill: input.fill, paragraphs }, call);
+    return insert(input, input.shape, input.text ?? "", { fill: input.fill, paragraphs }, call);
   },
 });
 
@@ -161,7 +187,7 @@ const picture = defineTool({
       return api.addImageBytes({ ...where, ...(size ? fitted(box, size) : box), ...source });
     };
     const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
-    return `Created ${sourceId}.\n${await auditChange(before, await readSlide(input.slideIndex))}`;
+    return `Created ${sourceId}.\n${await auditChange(call, before, await readSlide(input.slideIndex))}`;
   },
 });
 

@@ -34,7 +34,7 @@ Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy
         notices = await api.getFontNotices(fontsNamedIn(request.edits));
         return edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex));
       },
-      audit: auditChange,
+      audit: (before, after) => auditChange(call, before, after),
     });
     if (!result.ok) throw new Error(result.error);
     noteChanged(call, slide, result.changedIds);

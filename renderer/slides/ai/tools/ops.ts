@@ -1,12 +1,13 @@
 /** The engine's named ops, for whatever has no tool of its own. */
 import { z } from "zod";
-import { formatPhraseLeft } from "../../../../pptx-runtime/analysis/index.ts";
+import { collectNodeInfos, formatPhraseLeft } from "../../../../pptx-runtime/analysis/index.ts";
 import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
 import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
 import { allowedIds, renamedIds } from "../scope.ts";
 import { auditChange } from "./audit.ts";
+import { besideCompanions, noteCompanions } from "./companions.ts";
 import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
 
@@ -25,7 +26,9 @@ function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids
 }
 
 /** Applies a model's drawing in the deck's own looks. Its lengths are in pixels. */
-export async function drawOps(given: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
+export async function drawOps(sent: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
+  const given = await besideCompanions(sent, call);
+  if (given.length === 0) return "Nothing was added: the new entry of the row came with this element.";
   const { ops, ownFrom, notices } = await api.planDrawing(given);
   const { scope, slideIndex } = call.turn;
   const allowed = scope && allowedIds(scope, await readSlide(slideIndex));
@@ -35,7 +38,7 @@ export async function drawOps(given: SlidesArg<"planDrawing">, call: ToolCall): 
     return isOwn || !allowed || elementsOf(op).ids.every((id) => allowed.has(id));
   };
   const applied = ops.filter(isAllowed);
-  const answer = await applyOps(applied, call, ops.slice(0, ownFrom).filter(isAllowed).length);
+  const answer = await applyOps(applied, call, ops.slice(0, ownFrom).filter(isAllowed).length, given.length);
   // Notices may be about the ops that were left out.
   return [answer, ...(applied.length === ops.length ? notices : [])].join("\n");
 }
@@ -49,7 +52,12 @@ export async function transact(ops: readonly CanonicalOp[], ownFrom = 0) {
 }
 
 /** Applies ops whose lengths are in the file's own units, and tells the model what has changed. */
-export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownFrom = 0): Promise<string> {
+export async function applyOps(
+  ops: readonly CanonicalOp[],
+  call: ToolCall,
+  ownFrom = 0,
+  ownCount = ops.length,
+): Promise<string> {
   const { scope, slideIndex } = call.turn;
   const scoped = scope && (await readSlide(slideIndex));
   const targets = ops.map(elementsOf);
@@ -60,17 +68,31 @@ export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownF
   );
   const answer = await edit(call, () => transact(ops, ownFrom));
   if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
-  const created = answer.records.flatMap((record) => record.created ?? []);
   // An op on a table, a chart or a group gives elements new ids, which the model needs for its next call.
   const after = await slidesAt([...before.keys()]);
   const touched = [...before].flatMap(([index, was]) => {
     const is = after.get(index);
     return is && is.slideId === was.slideId ? [{ index, was, is, renamed: renamedIds(was, is) }] : [];
   });
+  const infos = touched.flatMap(({ is }) => collectNodeInfos(underRunTimeIds(is)));
+  const createdBy = answer.records.map((record) => record.created ?? []);
+  const own = { from: ownFrom, to: ownFrom + ownCount };
+  noteCompanions(
+    call,
+    touched.map(({ is }) => is),
+    ops,
+    createdBy,
+    own,
+  );
+  const created = createdBy.flat().map((id) => {
+    const info = infos.find((one) => one.id === id);
+    const [x, y, w, h] = info ? [info.x, info.y, info.w, info.h].map(Math.round) : [];
+    return info ? `${id} (x ${x}, y ${y}, ${w}×${h})` : id;
+  });
   const renamed = new Map(touched.flatMap((slide) => [...slide.renamed]));
   call.turn.textTargetIds = call.turn.textTargetIds.map((id) => renamed.get(id) ?? id);
   const audits = touched.map(async ({ index, was, is }) => {
-    const audit = await auditChange(was, is);
+    const audit = await auditChange(call, was, is);
     return touched.length > 1 ? `slideIndex ${index}: ${audit}` : audit;
   });
   return [

@@ -25,6 +25,8 @@ async function presentNewSlide(
 ): Promise<string> {
   showWork(turn, slideIndex);
   const landed = slides[slideIndex];
+  if (landed)
+    turn.foundSlides.set(landed.slideId, { ...landed, nodes: landed.nodes.filter((node) => node.decoration) });
   const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, paint)));
   const issues = found?.issues.filter(({ minor }) => !minor) ?? [];
   return [
