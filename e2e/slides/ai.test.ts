@@ -150,6 +150,11 @@ test("a generated page lands at its place in the chosen style, and every kind of
   const landed = ["Generated", "Words", "Round", "table", "S", "chart", "picture"];
   expect(await wordsOf(editor)).toEqual([["Left", "Right"], landed, ["Last"]]);
   expect(outputs().at(-1)).toContain("pos(10,20) size 300×50 font 30px");
+  const picture = await editor.ask(async ({ slidesApi }) =>
+    ((await slidesApi.getRenderSlides()) ?? [])[1]?.nodes.find(({ type }) => type === "picture"),
+  );
+  const crop = { l: 0, t: 0.3125, r: 0, b: 0.3125 };
+  expect(picture).toMatchObject({ box: { x: 500, y: 100, w: 400, h: 150 }, srcRect: crop });
   expect(model.requests.at(-1)?.system).toContain("Navy and white");
   expect(readFileSync(home.path("deck.styleskill.json"), "utf8")).toContain("Navy and white");
 
@@ -299,6 +304,53 @@ test("what the model changes in a text stays while the person types on in anothe
   const merged = ["Due in 2026", "Bring a pen笔", "Be on time"];
   await expect.poll(() => field.locator("p").allTextContents()).toEqual(merged);
   await expect.poll(() => wordsOf(editor)).toEqual([[merged.join("")]]);
+});
+
+test("the model can't write over words that were typed after it had read their text", async () => {
+  const box = [100 * PX, 100 * PX, 500 * PX, 200 * PX] as const;
+  const { model, editor, outputs } = await openPanel({
+    deck: buildDeck({ slides: [shapeXml({ text: "Send the plan", box })] }),
+  });
+  const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  const hasTyped = deferred();
+  const rewrite = scripting('setText(els[0].id, "Send the final plan")');
+  const reading = calling("read_slide", { slideIndex: 0 });
+  const onceTyped: ScriptStep = async () => {
+    await hasTyped.promise;
+    return rewrite;
+  };
+  model.script(reading, onceTyped, scripting('setText(els[0].id, "Send the final plan (page 2)")'), { text: "改好了" });
+  await send(editor, "润色");
+  await until("the model has read the slide", () => model.requests.at(-1)?.toolOutputs.length === 1);
+  await editor.click([350, 200], { clickCount: 2 });
+  await field.waitFor();
+  await editor.press("ControlOrMeta+End");
+  await editor.type(" (page 2)");
+  hasTyped.resolve();
+  await answered(editor, "改好了");
+  expect(outputs().slice(1)).toEqual([
+    expect.stringContaining('is now "Send the plan (page 2)"'),
+    expect.stringContaining("Applied 1 content"),
+  ]);
+  await expect.poll(() => wordsOf(editor)).toEqual([["Send the final plan (page 2)"]]);
+});
+
+test("a selected text on a card stands for the card, which may then be coloured", async () => {
+  const box = [100 * PX, 100 * PX, 300 * PX, 200 * PX] as const;
+  const shapes = [
+    shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF") }),
+    shapeXml({ id: 3, box: [110 * PX, 110 * PX, 280 * PX, 180 * PX], text: "Plan" }),
+    card(4, "Right", 600),
+  ];
+  const { model, editor, outputs } = await openPanel({ deck: buildDeck({ slides: [shapes.join("")] }) });
+  const [behind, , right] = Object.keys((await textsOf(editor))[0] ?? {});
+  const filling = (el = "") => applying({ op: "setFill", target: { slide: 0, el }, fill: "#FFF2CC" });
+  model.script(filling(right), filling(behind), { text: "改好了" });
+  await editor.click([250, 200]);
+  await send(editor, "背景改成浅黄");
+  await answered(editor, "改好了");
+  expect(outputs()).toEqual([expect.stringContaining("outside the requested"), expect.stringMatching(/^Applied/)]);
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain(`the text of the card ${behind}`);
 });
 
 test("the model hears which words are set off, which fonts are missing, what can't be read on a picture, and where a phrase is left", async () => {

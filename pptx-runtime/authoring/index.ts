@@ -39,6 +39,7 @@ export { planDeckStructure, planShell } from "./deck/structure.ts";
 export { isAreaDrawnAsLines } from "./designed/data.ts";
 export { designedPages } from "./designed/designed-deck.ts";
 export { type PackLook, packLookSchema } from "./designed/palette.ts";
+export { scriptWithRoundMarks } from "./drawn/resized-groups.ts";
 export { boxOf } from "./drawn/sent-texts.ts";
 export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";

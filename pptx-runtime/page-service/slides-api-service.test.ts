@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { MIB } from "../../shared/index.ts";
 import { collectNodeInfos, layoutOf, nodeIndex } from "../analysis/index.ts";
-import { deckOf, panel, picture, text } from "../analysis/testing/pages.ts";
-import type { SlidesMethod } from "../contract/index.ts";
+import { deckOf, group, panel, picture, text } from "../analysis/testing/pages.ts";
+import type { RenderSlide, SlidesMethod } from "../contract/index.ts";
 import { buildDeck, newPackageProblems, shapeXml } from "../testing/index.ts";
 import { agent, move } from "../workspace/testing/edits.ts";
 import { refusal } from "../workspace/testing/test-workspace.ts";
@@ -263,6 +263,28 @@ test("a model that names a font which this computer lacks hears of it", async ()
   const { notices } = await view.call("planDrawing", [setFont]);
   expect(notices).toEqual([expect.stringContaining('no font "Brand Sans"')]);
   expect(await view.call("getFontNotices", ["Brand Sans"])).toEqual(notices);
+});
+
+test("an icon in a group keeps its proportions when a model makes the group narrower, by an op or by a script", async () => {
+  const banner = group(20, [60, 500, 400, 100], panel(21, [60, 500, 400, 100]), picture(22, [80, 520, 60, 60]));
+  const view = await testService().open(buildDeck(deckOf([[banner]])));
+  const shown = (slide: RenderSlide | undefined) =>
+    collectNodeInfos(slide ?? { nodes: [], scale: 1 }).filter(({ type }) => type === "group" || type === "picture");
+  const [before] = (await view.call("getRenderSlides")) ?? [];
+  const id = String(before?.nodes.find(({ type }) => type === "group")?.sourceId);
+
+  const offset = { x: 60, y: 500, cx: 200, cy: 100 };
+  const narrowed = { op: "setTransform", target: { slide: 0, el: id }, box: offset, rotDeg: 0 };
+  const { ops } = await view.call("planDrawing", [narrowed]);
+  const { slides } = await view.call("applyTxn", { ops, isByModel: true });
+  expect(shown(slides?.[0])).toMatchObject([{ w: 200 }, { w: 60, h: 60 }]);
+
+  const box = { id, x: 60, y: 500, w: 300, h: 100, rotation: 0 };
+  const scripted = await view.call("applyEditScript", { slideIndex: 0, fitWidthPx: 1280, boxes: [box], edits: [] });
+  expect(shown(scripted && "slide" in scripted ? scripted.slide : undefined)).toMatchObject([
+    { w: 300 },
+    { w: 60, h: 60 },
+  ]);
 });
 
 test("a chart of bars turns from lying to standing and back", async () => {

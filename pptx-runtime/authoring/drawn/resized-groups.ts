@@ -1,6 +1,7 @@
 /** Keeps the icons and numbered circles in groups from being squashed when agents make a group narrower. */
 import { maxOf } from "../../../shared/index.ts";
 import { collectNodeInfos, findNodeInfo, hasText, type NodeInfo, rightOf } from "../../analysis/index.ts";
+import type { EditScript } from "../../ops/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
@@ -43,6 +44,17 @@ export function withRoundMarks(sent: readonly OpRecord[], slide: RenderSlide, sl
       return nodeOp("setTransform", slideIndex, info, { absBox: { x, y, cx: w, cy: h }, rotDeg: info.rotation });
     });
   });
+}
+
+/** Like `withRoundMarks`, for a script that resizes groups. */
+export function scriptWithRoundMarks<Script extends EditScript>(script: Script, slide: RenderSlide): Script {
+  const offsetOf = ({ x, y, w, h }: PxRect) => ({ x, y, cx: w, cy: h });
+  const sent = script.boxes.map((box) => ({ op: "setTransform", target: { el: box.id }, box: offsetOf(box) }));
+  const restored = withRoundMarks(sent, slide, script.slideIndex).flatMap((op) => {
+    const box = boxIn(op.absBox);
+    return box ? { id: String(targetOf(op).el), groupId: String(op.group), ...box, rotation: Number(op.rotDeg) } : [];
+  });
+  return { ...script, boxes: [...script.boxes, ...restored] };
 }
 
 /**

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { collectNodeInfos, pxToPt } from "../../analysis/index.ts";
+import { scriptWithRoundMarks } from "../../authoring/index.ts";
 import { runLayoutScript } from "../../layout-script/index.ts";
 import { auditChangedPage } from "../framework/audits.ts";
 import { recordsOf } from "../framework/compact-records.ts";
@@ -49,7 +50,7 @@ export const executeSlideScriptTool = defineTool({
     }
 
     const written = await call.mutateScript({
-      script: { slideIndex, fitWidthPx: w, boxes, edits },
+      script: scriptWithRoundMarks({ slideIndex, fitWidthPx: w, boxes, edits }, slide),
       expectedRevision: expectedRevision ?? before.revision,
     });
     if (!written.mutation.transaction.applied) throw failedMutation(written, "script transaction failed");

@@ -1,6 +1,8 @@
 /** The methods for the text, format and position of elements. */
 import { compact } from "../../../shared/index.ts";
+import { scriptWithRoundMarks } from "../../authoring/index.ts";
 import type { RenderSlide, SlidesArg } from "../../contract/index.ts";
+import { underRunTimeIds } from "../../layout-script/index.ts";
 import type { OpName } from "../../ops/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { addToSlide, changeSlide, indexOf, metricsOf, slideAt } from "../document.ts";
@@ -117,8 +119,11 @@ export const ELEMENT_ROUTES = {
   addElement: (call, element) => addToSlide(call, element.slideIndex, addElementOp(element, metricsOf(call).sizeEmu)),
   deleteElement: (call, element) => changeSlide(call, element.slideIndex, [deleteElementOp(element)]),
 
-  async applyEditScript(call, script) {
+  async applyEditScript(call, sent) {
     const { workspace, accessToken, historyBatches } = call;
+    const before = slideAt(call, sent.slideIndex);
+    // The page names elements by their run-time ids.
+    const script = before ? scriptWithRoundMarks(sent, underRunTimeIds(before)) : sent;
     const expectedRevision = () => metricsOf(call).revision;
     const request = { script, expectedRevision, shown: call.shown, runId: historyBatches.runId(accessToken) };
     const { transaction } = await workspace.mutateEditScript(accessToken, compact(request));

@@ -1,10 +1,12 @@
 /** Ties a request on a selection to its elements, wherever their slide moves and whatever ids they get. */
+import { areaOf, intersectionArea, pageRect } from "../../../pptx-runtime/analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import {
   allNodes,
   canEditSlide,
   currentSlide,
   type EditorState,
+  isShape,
   pathTo,
   resolveElementReference,
 } from "../editor/index.ts";
@@ -36,7 +38,27 @@ export function scopedNodes(scope: Scope, slide: RenderSlide | undefined): reado
 }
 
 export function allowedIds(scope: Scope, slide: RenderSlide): Set<string> {
-  return new Set(allNodes(scopedNodes(scope, slide)).map((node) => node.sourceId));
+  const nodes = scopedNodes(scope, slide);
+  const cards = nodes.flatMap((node) => cardOf(node, slide) ?? []);
+  return new Set(allNodes([...nodes, ...cards]).map((node) => node.sourceId));
+}
+
+/** The minimum share of a text that lies on its card. */
+const ON_CARD = 0.9;
+/** The maximum size of a card, relative to the slide. A larger shape is the background of several texts. */
+const MAX_CARD = 0.5;
+
+/** The shape on which a text without a fill of its own stands. People see and select both as one card. */
+export function cardOf(node: RenderNode, slide: RenderSlide): RenderNode | undefined {
+  if (!isShape(node) || node.fill.kind !== "none" || node.stroke) return undefined;
+  const behind = slide.nodes.slice(0, Math.max(0, slide.nodes.indexOf(node)));
+  const card = behind.findLast(
+    (other) =>
+      isShape(other) &&
+      other.fill.kind !== "none" &&
+      intersectionArea(other.box, node.box) >= ON_CARD * areaOf(node.box),
+  );
+  return card && !card.decoration && areaOf(card.box) <= MAX_CARD * areaOf(pageRect(slide)) ? card : undefined;
 }
 
 /** The id that stays with an element when edits give it a new run-time id. */

@@ -68,8 +68,22 @@ function keptWithin(xml: string, width: number, room: number): string {
   return withFrameExt(narrowed, COLUMNS.extent, () => width);
 }
 
-function editGrid(xml: string, { kind, index, before }: TableStructureEdit): string | null {
+/**
+ * Shares a table's height among its rows if only the last one has any. Some programs store the height of the whole table
+ * there, and a copy of that row would be as high as all others together.
+ */
+function withSharedHeight(tableXml: string): string {
+  const heights = findElements(tableXml, ROWS.element).map(({ start }) =>
+    intOr(getAttr(tableXml, ROWS.size, start), 0),
+  );
+  const height = Math.round(sumOf(heights) / heights.length);
+  const isShared = heights.length > 1 && height > 0 && heights.slice(0, -1).every((each) => each === 0);
+  return isShared ? replaceElements(tableXml, ROWS.element, (row) => setAttr(row, ROWS.size, height)) : tableXml;
+}
+
+function editGrid(tableXml: string, { kind, index, before }: TableStructureEdit): string | null {
   const axis = kind.endsWith("-row") ? ROWS : COLUMNS;
+  const xml = axis === ROWS ? withSharedHeight(tableXml) : tableXml;
   const inserts = kind.startsWith("insert-");
   const tracks = findElements(xml, axis.element);
   const copied = inserts && axis === ROWS ? usualRow(xml, index, before ? index - 1 : index + 1) : index;

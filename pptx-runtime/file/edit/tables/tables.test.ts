@@ -124,6 +124,15 @@ describe("rows and columns", () => {
     expect(slide.elements[0]).toMatchObject({ colWidths: [100, 100, 100], transform: { offset: { cx: 300 } } });
   });
 
+  it("shares a height that is only stored in the last row among all", async () => {
+    const heights = ["0", "0", "300"];
+    const table = tableXml([["A"], ["B"], ["C"]], { box: [0, 0, 300, 300] });
+    const stretched = table.replace(/(<a:tr h=")\d+/g, (_, start) => start + heights.shift());
+    const { slide } = await restructure(stretched, { kind: "insert-row", index: 2 });
+    const rowHeights = [100, 100, 100, 100];
+    expect(slide.elements[0]).toMatchObject({ rowHeights, transform: { offset: { cy: 400 } } });
+  });
+
   it("lets the text of a new row look like its neighbour's", async () => {
     const [properties, look] = ['<a:pPr algn="ctr"/>', '<a:rPr lang="zh-CN" sz="1200" b="1"/>'];
     const cell = tableXml([["A"]]).replace(/<a:p>.*<\/a:p>/s, `<a:p>${properties}<a:r>${look}<a:t>A</a:t></a:r></a:p>`);

@@ -4,7 +4,7 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { editor } from "../../editor/index.ts";
 import { isPicture } from "../attachments.ts";
-import { scopedNodes } from "../scope.ts";
+import { cardOf, scopedNodes } from "../scope.ts";
 import { useAi } from "../store.ts";
 import { ADDING_TOOLS } from "../tools/adding.ts";
 import { CLOUD_TOOLS } from "../tools/cloud.ts";
@@ -60,9 +60,18 @@ export function createSkill(current: () => ToolContext | undefined): AgentSkill 
 function describeTurn({ turn: { scope, slideIndex, textTargetIds, attachments }, files }: ToolContext): string {
   const { slides } = editor.getState();
   const lines = [describePresentationState(slides, slideIndex, textTargetIds)];
-  if (scope) {
-    const ids = scopedNodes(scope, slides[slideIndex]).map((node) => node.sourceId);
+  const slide = slides[slideIndex];
+  if (scope && slide) {
+    const nodes = scopedNodes(scope, slide);
+    const ids = nodes.map((node) => node.sourceId);
     lines.push(`This request may change only these elements of slideIndex ${slideIndex}: ${ids.join(", ")}.`);
+    for (const node of nodes) {
+      const card = cardOf(node, slide)?.sourceId;
+      if (card)
+        lines.push(
+          `${node.sourceId} is the text of the card ${card}, which has its fill and border: change them there.`,
+        );
+    }
     lines.push("For anything else, tell the user to clear the selection and ask again.");
   }
   for (const file of attachments) {

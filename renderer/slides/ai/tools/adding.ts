@@ -156,9 +156,13 @@ const chart = defineTool({
   },
 });
 
-/** The box of an element that keeps its proportions, in the middle of the box given. */
-function fitted(box: PlacementBox, size: { width: number; height: number }): PlacementBox {
-  const scale = Math.min(box.wPx / size.width, box.hPx / size.height);
+/** The share of a picture that is too little to be cropped. */
+const MIN_CROP = 0.005;
+
+/** The box of a whole picture in the middle of the box given. It lies within that, or covers it. */
+function wholeIn(box: PlacementBox, size: { width: number; height: number }, covers: boolean): PlacementBox {
+  const scales = [box.wPx / size.width, box.hPx / size.height];
+  const scale = covers ? Math.max(...scales) : Math.min(...scales);
   const [wPx, hPx] = [size.width * scale, size.height * scale];
   return { xPx: box.xPx + (box.wPx - wPx) / 2, yPx: box.yPx + (box.hPx - hPx) / 2, wPx, hPx };
 }
@@ -166,7 +170,8 @@ function fitted(box: PlacementBox, size: { width: number; height: number }): Pla
 const picture = defineTool({
   name: "add_picture",
   label: t.addPicture,
-  description: "Adds an attached picture, or one from a public https address, which is cropped to fill its box.",
+  description:
+    "Adds an attached picture, or one from a public https address. It is cropped to fill the box that you give.",
   input: placed.extend({ attachment: z.int().min(1).optional().describe("Its number"), url: z.string().optional() }),
   isOffered: withoutScope,
   async run({ attachment, url, ...input }, call) {
@@ -184,7 +189,15 @@ const picture = defineTool({
       const file = attachmentAt(call, attachment);
       const source = { base64: (await readPicture(file)).base64, ext: file.ext };
       const size = await naturalSize(source);
-      return api.addImageBytes({ ...where, ...(size ? fitted(box, size) : box), ...source });
+      const hasBox = input.wPx !== undefined;
+      const whole = size ? wholeIn(box, size, hasBox) : box;
+      const added = await api.addImageBytes({ ...where, ...whole, ...source });
+      const [l, t] = [(box.xPx - whole.xPx) / whole.wPx, (box.yPx - whole.yPx) / whole.hPx];
+      if (!hasBox || Math.max(l, t) < MIN_CROP || !added || "error" in added) return added;
+      const boxPx = { x: box.xPx, y: box.yPx, w: box.wPx, h: box.hPx };
+      const crop = { sourceId: added.sourceId, srcRect: { l, t, r: l, b: t }, boxPx };
+      const slide = await api.editPictureSrcRect({ ...where, ...crop });
+      return slide && { ...added, slide };
     };
     const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
     return `Created ${sourceId}.\n${await auditChange(call, before, await readSlide(input.slideIndex))}`;

@@ -8,6 +8,7 @@ import { allowedIds } from "../scope.ts";
 import { auditChange } from "./audit.ts";
 import { t } from "./labels.ts";
 import { drawOps } from "./ops.ts";
+import { rewriting } from "./read-texts.ts";
 import { defineTool, edit, noteChanged, readSlide, requireInScope, slideIndex } from "./tool.ts";
 
 const script = defineTool({
@@ -32,7 +33,8 @@ Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy
         const [request] = parseSlidesWireRequest("applyEditScript", [script]) ?? [];
         if (!request) return { error: "The script gave a text or a style with fields that don't exist." };
         notices = await api.getFontNotices(fontsNamedIn(request.edits));
-        return edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex));
+        const rewritten = request.edits.flatMap(({ kind, id }) => (kind === "text" ? { slide: slideIndex, id } : []));
+        return rewriting(rewritten, () => edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex)));
       },
       audit: (before, after) => auditChange(call, before, after),
     });
@@ -54,7 +56,8 @@ const replaceText = defineTool({
     const paragraphs = text.split("\n").map((line) => ({ runs: [{ text: line }] }));
     const target = { slide: slideIndex, el: sourceId };
     const group = groupIdOf(await readSlide(slideIndex), sourceId);
-    return drawOps([{ op: "setText", target, ...(group && { group }), paragraphs }], call);
+    const setText = { op: "setText", target, ...(group && { group }), paragraphs };
+    return rewriting([{ slide: slideIndex, id: sourceId }], () => drawOps([setText], call));
   },
 });
 

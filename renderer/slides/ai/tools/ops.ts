@@ -3,12 +3,13 @@ import { z } from "zod";
 import { collectNodeInfos, formatPhraseLeft } from "../../../../pptx-runtime/analysis/index.ts";
 import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
 import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
-import { countedAsSent, OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
+import { countedAsSent, OP_DOCS, opUsage, targetOf } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
 import { allowedIds, renamedIds } from "../scope.ts";
 import { auditChange } from "./audit.ts";
 import { besideCompanions, noteCompanions } from "./companions.ts";
 import { t } from "./labels.ts";
+import { rewriting } from "./read-texts.ts";
 import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
 
 /** Ops that take bytes, which a model doesn't have. */
@@ -154,13 +155,24 @@ const opList = z
   .min(1)
   .max(100);
 
+/** The elements whose texts an op replaces. */
+function rewrittenBy(op: z.infer<typeof opList>[number]) {
+  const { slide, el: id } = targetOf(op);
+  return (op.paragraphs ?? op.text) !== undefined && typeof slide === "number" && typeof id === "string"
+    ? { slide, id }
+    : [];
+}
+
 const apply = defineTool({
   name: "apply_ops",
   label: t.applyOps,
   description:
     'Applies ops as one edit. Each is {op, target: {slide: its index, el?}, ...its fields}; deck ops have no target. An op that creates an element may name it by clientRef, and later ones address it as "@name".',
   input: z.object({ ops: jsonText.describe("The list of ops, as JSON text") }),
-  run: ({ ops }, call) => drawOps(parsed(opList, JSON.parse(ops)), call),
+  run({ ops }, call) {
+    const given = parsed(opList, JSON.parse(ops));
+    return rewriting(given.flatMap(rewrittenBy), () => drawOps(given, call));
+  },
 });
 
 export const OP_TOOLS = [describe, apply];

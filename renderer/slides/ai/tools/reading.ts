@@ -14,6 +14,7 @@ import { compact } from "../../../../shared/index.ts";
 import { slideToCanvas } from "../../drawing/index.ts";
 import { allNodes, api, attachments, editor, groupIdOf, isShape, writtenText } from "../../editor/index.ts";
 import { t } from "./labels.ts";
+import { noteRead } from "./read-texts.ts";
 import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
 
 const MAX_ANSWER_CHARS = 24_000;
@@ -27,7 +28,9 @@ const outline = defineTool({
     slides: z.array(slideIndex).optional(),
   }),
   async run(options) {
-    const slides = ((await api.getRenderSlides()) ?? []).map(underRunTimeIds);
+    const read = (await api.getRenderSlides()) ?? [];
+    read.forEach(noteRead);
+    const slides = read.map(underRunTimeIds);
     const { revision, size } = editor.getState();
     const text = formatNativeDeckOutline({ revision, sizeEmu: size, slides }, options);
     // The last line recommends a tool that only the conversation's agents have.
@@ -71,6 +74,7 @@ const slide = defineTool({
   input: z.object({ slideIndex }),
   async run({ slideIndex }) {
     const read = await readSlide(slideIndex);
+    noteRead(read);
     const charts = read.nodes
       .filter((node) => node.type === "chart" && !node.decoration)
       .map(
@@ -96,7 +100,9 @@ const look = defineTool({
   description: "Shows you a slide as a picture.",
   input: z.object({ slideIndex }),
   async run({ slideIndex }) {
-    const canvas = await slideToCanvas(await readSlide(slideIndex), 1);
+    const seen = await readSlide(slideIndex);
+    noteRead(seen);
+    const canvas = await slideToCanvas(seen, 1);
     const [, base64 = ""] = canvas.toDataURL(PICTURE.mime, PICTURE.quality).split(",");
     return { text: `slideIndex ${slideIndex} as it is shown:`, images: [{ base64, mime: PICTURE.mime }] };
   },

@@ -8,7 +8,7 @@ import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { api, pathTo } from "../../editor/index.ts";
 import { editInTurn } from "../run/checkpoints.ts";
 import type { Turn } from "../run/turn.ts";
-import { allowedIds, lastingId } from "../scope.ts";
+import { allowedIds, cardOf, lastingId, scopedNodes } from "../scope.ts";
 import type { CloudAccess } from "../settings/settings.ts";
 import type { Attachment } from "../store.ts";
 
@@ -93,9 +93,11 @@ export function requireInScope({ turn: { scope } }: ToolContext, slide: RenderSl
   }
 }
 
-/** Notes which elements a turn has changed. The groups around them count too. */
+/** Notes which elements a turn has changed. The groups around them count too, and the selected texts on a card. */
 export function noteChanged({ turn }: ToolContext, slide: RenderSlide, ids: readonly string[]): void {
-  for (const node of ids.flatMap((id) => pathTo(slide, id))) turn.mutatedIds.add(lastingId(node));
+  const selected = turn.scope ? scopedNodes(turn.scope, slide) : [];
+  const onCards = selected.filter((node) => ids.includes(cardOf(node, slide)?.sourceId ?? ""));
+  for (const node of [...ids.flatMap((id) => pathTo(slide, id)), ...onCards]) turn.mutatedIds.add(lastingId(node));
 }
 
 type Failed = { readonly error: string };
