@@ -12,17 +12,18 @@ const HEADERS = { "Content-Type": "text/html", "Content-Security-Policy": "defau
 /** How long to wait after the choice, since the browser's picker is still fading out in the first frames. */
 export const PICKER_GONE_MS = 400;
 
-export interface Asking {
+/** The editor that wants a picture or video of the screen. */
+export interface RequestingEditor {
   readonly page: DesktopPage;
   readonly window: DesktopWindow;
 }
 
 export type CaptureKind = "screen" | "window";
 
-/** Opens the view. If it isn't closed before, it is when the requesting page closes. */
+/** Opens the view. It closes together with the page that has requested it, unless the caller closes it before. */
 export async function openCaptureView(
   app: DesktopApp,
-  editor: Asking,
+  editor: RequestingEditor,
   bridge?: PageOptions["bridge"],
 ): Promise<DesktopPage> {
   const session = app.session(CAPTURE_SCHEME);

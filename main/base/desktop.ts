@@ -1,13 +1,13 @@
 /** Sets up the desktop platform. Every entry of the program uses this. */
 import { join } from "node:path";
-import { DesktopApp, type EngineSettings, type Facility, type Lack } from "@quorvel/desktop";
+import { DesktopApp, type EngineSettings, type Facility, type Unsupported } from "@quorvel/desktop";
 import type { Installation } from "./installation.ts";
 import { appendLog } from "./log.ts";
 import { readEnvFile } from "./settings.ts";
 
 const DEBUGGING_PORT = "QUORVEL_DESKTOP_REMOTE_DEBUGGING_PORT";
 
-const loggedLacks = new Set<Facility>();
+const loggedFacilities = new Set<Facility>();
 
 export function createDesktopApp(): DesktopApp {
   const app = new DesktopApp({ name: "Lumaro" });
@@ -34,8 +34,8 @@ export function engineSettings({ root }: Pick<Installation, "root">, env = proce
 }
 
 /** Logs what this desktop doesn't support. The program runs without it. */
-export function logLack({ facility, message }: Lack): void {
-  if (loggedLacks.has(facility)) return;
-  loggedLacks.add(facility);
+export function logUnsupported({ facility, message }: Unsupported): void {
+  if (loggedFacilities.has(facility)) return;
+  loggedFacilities.add(facility);
   appendLog(`[main] ${facility} is not available: ${message}`, "WARN", "main");
 }

@@ -12,7 +12,7 @@ export {
   readPackagedDistributionId,
   resolveLumaroUserDataRoot,
 } from "./data-root.ts";
-export { createDesktopApp, engineSettings, logLack } from "./desktop.ts";
+export { createDesktopApp, engineSettings, logUnsupported } from "./desktop.ts";
 export { DESKTOP_FAILURES, SLOW_BROWSER, showWithoutWindow } from "./desktop-failures.ts";
 export { startDetached } from "./detached.ts";
 export { readBundledDistributionPayload } from "./distributions.ts";

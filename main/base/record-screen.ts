@@ -1,6 +1,12 @@
 import type { DesktopApp } from "@quorvel/desktop";
 import { deferred, ended } from "../../shared/index.ts";
-import { type Asking, type CaptureKind, displayRequest, openCaptureView, PICKER_GONE_MS } from "./capture-view.ts";
+import {
+  type CaptureKind,
+  displayRequest,
+  openCaptureView,
+  PICKER_GONE_MS,
+  type RequestingEditor,
+} from "./capture-view.ts";
 import { bridgePath, type Installation } from "./installation.ts";
 
 interface Program {
@@ -37,7 +43,7 @@ export interface ScreenRecording {
 /** Records a screen or window, without sound. Undefined if the person cancels or the system doesn't allow it. */
 export async function recordScreen(
   { app, installation }: Program,
-  editor: Asking,
+  editor: RequestingEditor,
   kinds: readonly CaptureKind[],
 ): Promise<ScreenRecording | undefined> {
   const script = { path: bridgePath(installation, "screen-recorder") };

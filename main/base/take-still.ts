@@ -1,8 +1,14 @@
 import type { DesktopApp } from "@quorvel/desktop";
-import { type Asking, type CaptureKind, displayRequest, openCaptureView, PICKER_GONE_MS } from "./capture-view.ts";
+import {
+  type CaptureKind,
+  displayRequest,
+  openCaptureView,
+  PICKER_GONE_MS,
+  type RequestingEditor,
+} from "./capture-view.ts";
 
 /** Takes a picture of a screen or window, as a PNG. Undefined if the person cancels or the system doesn't allow it. */
-export async function takeStill(app: DesktopApp, editor: Asking, kinds: readonly CaptureKind[]) {
+export async function takeStill(app: DesktopApp, editor: RequestingEditor, kinds: readonly CaptureKind[]) {
   const page = await openCaptureView(app, editor);
   try {
     const base64 = await page.evaluate(stillScript(kinds), { userGesture: true });

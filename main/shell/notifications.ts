@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import type { DesktopEvent, DesktopPayload } from "../../shared/desktop/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { appendLog, iconPath, logLack } from "../base/index.ts";
+import { appendLog, iconPath, logUnsupported } from "../base/index.ts";
 import type { ShellHost } from "./host.ts";
 import type { AppTray } from "./tray.ts";
 
@@ -58,7 +58,7 @@ export class Notifications {
   flashTaskbar(): void {
     const window = this.#host.mainWindow.getMainWindow();
     clearTimeout(this.#flashTimer);
-    void window?.flashFrame(true).then((outcome) => outcome.ok || logLack(outcome));
+    void window?.flashFrame(true).then((outcome) => outcome.ok || logUnsupported(outcome));
     this.#flashTimer = setTimeout(() => window?.flashFrame(false), FLASH_MS).unref();
   }
 

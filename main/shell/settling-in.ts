@@ -1,6 +1,6 @@
 /** Registers the program with the system at every start. A failure doesn't prevent the start. */
 import { errorMessage } from "../../shared/index.ts";
-import { appendLog, logLack, URL_SCHEMES } from "../base/index.ts";
+import { appendLog, logUnsupported, URL_SCHEMES } from "../base/index.ts";
 import { restartApp, type ShellHost } from "./host.ts";
 import { buildMacMenuTemplate } from "./menu-templates.ts";
 import type { ShellServices } from "./services.ts";
@@ -41,5 +41,5 @@ async function step(name: string, work: () => Promise<unknown>, whenDone?: strin
 async function setupApplicationMenu(host: ShellHost): Promise<void> {
   if (host.installation.system !== "darwin") return;
   const menus = buildMacMenuTemplate(await systemMenuLocale(host), () => restartApp(host));
-  logLack(host.app.system.setApplicationMenu(menus));
+  logUnsupported(host.app.system.setApplicationMenu(menus));
 }

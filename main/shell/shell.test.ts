@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { basename, dirname, join } from "node:path";
 import { type Cookie, DesktopApp, type NotificationOptions } from "@quorvel/desktop";
 import { describe, expect, it, vi } from "vitest";
-import { lack } from "../../packages/desktop/base/lacks.ts";
+import { unsupported } from "../../packages/desktop/base/unsupported.ts";
 import { recordingTools } from "../../packages/desktop/testing/recording-tools.ts";
 import { describeInstallation, FontScale, Preferences } from "../base/index.ts";
 import { MainWindow } from "../window/index.ts";
@@ -45,7 +45,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
 
   it("shows only final failures if notifications are muted, as a balloon if necessary", async () => {
     const { host } = shellOn("win32");
-    vi.spyOn(host.app.system, "showNotification").mockResolvedValue(lack("notifications"));
+    vi.spyOn(host.app.system, "showNotification").mockResolvedValue(unsupported("notifications"));
     const showBalloon = vi.fn(() => true);
     const notifications = new Notifications(host, { showBalloon });
     notifications.setDesktopPetNotificationGuard(() => true);

@@ -1,7 +1,7 @@
 /** Keeps the display awake while long tasks run. The choice is stored for later runs. */
 import type { SleepBlocker } from "@quorvel/desktop";
 import { AsyncMutex } from "../../shared/index.ts";
-import { logLack } from "../base/index.ts";
+import { logUnsupported } from "../base/index.ts";
 import type { ShellHost } from "./host.ts";
 
 export class SleepBlocking {
@@ -31,7 +31,7 @@ export class SleepBlocking {
           if (this.#blocker === blocker) this.#blocker = undefined;
         });
         this.#host.preferences.write("prevent-sleep-enabled", true);
-      } else logLack(blocker);
+      } else logUnsupported(blocker);
       return blocker.ok;
     });
   }

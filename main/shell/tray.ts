@@ -1,7 +1,7 @@
 /** The program's tray icon, and hiding the main window to the tray. */
 import type { Tray, TrayMenuItem } from "@quorvel/desktop";
 import type { UiLanguage } from "../../shared/index.ts";
-import { appendLog, iconPath, type LogLevel, logLack } from "../base/index.ts";
+import { appendLog, iconPath, type LogLevel, logUnsupported } from "../base/index.ts";
 import { restartApp, type ShellHost } from "./host.ts";
 import { systemMenuLocale } from "./shell-language.ts";
 
@@ -36,7 +36,7 @@ export class AppTray {
       },
     };
     const tray = await app.system.createTray(options, installation.system);
-    if (!tray.ok) return logLack(tray);
+    if (!tray.ok) return logUnsupported(tray);
     if (this.#isDisposed) return tray.destroy();
     this.#tray = tray;
     mainWindow.getMainWindow()?.on("state-changed", () => this.#updateTaskbar());
@@ -60,7 +60,7 @@ export class AppTray {
     const isOff = this.#tray?.isLive === true && window?.isVisible === false;
     if (!window || isOff === this.#isOffTaskbar) return;
     this.#isOffTaskbar = isOff;
-    void window.setSkipTaskbar(isOff).then((outcome) => outcome.ok || logLack(outcome));
+    void window.setSkipTaskbar(isOff).then((outcome) => outcome.ok || logUnsupported(outcome));
   }
 
   #menu(locale: UiLanguage): TrayMenuItem[] {

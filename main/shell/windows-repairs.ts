@@ -5,7 +5,7 @@ import { mkdir, unlink } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { ended, errorMessage } from "../../shared/index.ts";
-import { appendLog, homeFolder, isCarrierId, type LogLevel, logLack } from "../base/index.ts";
+import { appendLog, homeFolder, isCarrierId, type LogLevel, logUnsupported } from "../base/index.ts";
 import type { ShellHost } from "./host.ts";
 
 type Surroundings = Pick<ShellHost, "app" | "installation" | "preferences">;
@@ -17,7 +17,7 @@ const TRAY_NOTIFY_KEY =
   "HKCU\\Software\\Classes\\Local Settings\\Software\\Microsoft\\Windows\\CurrentVersion\\TrayNotify";
 
 export function ensureAppUserModelId({ app, installation }: Surroundings): void {
-  if (installation.system === "win32") logLack(app.system.setAppUserModelId(TOAST_APP_USER_MODEL_ID));
+  if (installation.system === "win32") logUnsupported(app.system.setAppUserModelId(TOAST_APP_USER_MODEL_ID));
 }
 
 /** Creates the shortcut in the start menu if it is missing. Never fails. */

@@ -17,7 +17,7 @@ import {
   FIRST_SIZE,
   iconPath,
   isSchemeUri,
-  logLack,
+  logUnsupported,
   pagePath,
   readWindowPlacement,
   withoutQueries,
@@ -79,7 +79,7 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
   });
   record.window = window;
   if (placement?.isMaximized && !isWindowActivationSuppressed(installation)) void window.setState("maximized");
-  window.unmet.forEach(logLack);
+  window.unmet.forEach(logUnsupported);
   window.page.setZoomFactor(record.fontScale.getFontScale());
   if (process.env.SUPPORT_DEV_TOOLS === "1") offerDeveloperTools(window, record.preferences);
   window.page.on("dom-ready", () => void injectWebDiagnostics(window.page));
@@ -138,9 +138,9 @@ function reportState(record: WindowRecord, window: DesktopWindow): void {
 
 /** Restricts where a page of the main window can navigate, and handles its requests for new windows. */
 function guardNavigation(record: WindowRecord, page: DesktopPage): void {
-  const activates = (url: string, road: string): boolean => {
+  const activates = (url: string, way: string): boolean => {
     if (!record.activationHandler || !isSchemeUri(url)) return false;
-    logWindow(`intercepted ${road} activation: ${withoutQueries(url).slice(0, LOGGED_URI_LENGTH)}…`);
+    logWindow(`intercepted ${way} activation: ${withoutQueries(url).slice(0, LOGGED_URI_LENGTH)}…`);
     record.activationHandler(url);
     return true;
   };

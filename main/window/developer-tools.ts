@@ -1,7 +1,7 @@
 /** The context menu and the keyboard shortcut for developers. */
 import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import { runUnobserved } from "../../shared/index.ts";
-import { logLack, type Preferences } from "../base/index.ts";
+import { logUnsupported, type Preferences } from "../base/index.ts";
 
 const LABELS = {
   zh: { reload: "重新加载", forceReload: "强制重新加载", devtools: "开发者工具" },
@@ -36,5 +36,5 @@ export function offerDeveloperToolsKey(page: DesktopPage): void {
 
 async function toggleTools(page: DesktopPage): Promise<void> {
   const outcome = await page.toggleDeveloperTools();
-  if (!outcome.ok) logLack(outcome);
+  if (!outcome.ok) logUnsupported(outcome);
 }

@@ -5,8 +5,8 @@ export type { AppPaths } from "./app/paths.ts";
 export type { Launch } from "./app/single-instance.ts";
 export { DesktopError, type DesktopErrorCode } from "./base/errors.ts";
 export type { Refusable, Unsubscribe } from "./base/events.ts";
-export type { Facility, Lack } from "./base/lacks.ts";
 export type { Point, Rectangle, Size } from "./base/rectangles.ts";
+export type { Facility, Unsupported } from "./base/unsupported.ts";
 export type { BridgeDefinition, BridgeHost, BridgePort } from "./bridge/bridge-host.ts";
 export type { MessageHub, Sender } from "./bridge/message-hub.ts";
 export type { KeyInput, MouseInput, Shortcut } from "./bridge/wire-messages.ts";
@@ -41,7 +41,7 @@ export type {
 export type { ApplicationMenuItem } from "./system/application-menu.ts";
 export type { Clipboard } from "./system/clipboard.ts";
 export type { DesktopSystem } from "./system/desktop-system.ts";
-export { lookAt } from "./system/looks.ts";
+export { fileStatus } from "./system/file-checks.ts";
 export type { NotificationOptions, ShownNotification } from "./system/notifications.ts";
 export type { OpenResult } from "./system/opener.ts";
 export type { Power, PowerEvents, SleepBlocker } from "./system/power.ts";

@@ -2,5 +2,5 @@
  * The exports for programs without a window that check files or open them with other programs. They don't start a
  * browser.
  */
-export { listDrives } from "./system/looks.ts";
+export { listDrives } from "./system/file-checks.ts";
 export { openPath } from "./system/opener.ts";

@@ -74,7 +74,7 @@ describe("a killed process", () => {
     await Promise.all(checks);
   });
 
-  it("leaves whole files wherever between the steps it is struck", async () => {
+  it("never leaves a damaged file if it is killed within a step", async () => {
     const { report } = await runAndKill<string[]>("keep-saving", 150);
     for (const folder of report) {
       const onDisk = (await reopen(folder, pathsIn(folder).deck))!;
@@ -86,7 +86,7 @@ describe("a killed process", () => {
   });
 });
 
-describe("a disk that refuses", () => {
+describe("a disk that can't be written", () => {
   async function expectNothingLost(folder: string, version: number) {
     const { deck, documents, recovery } = pathsIn(folder);
     expect(await versionOnDisk(deck)).toBe(0);
@@ -102,7 +102,7 @@ describe("a disk that refuses", () => {
     for (const kind of SAVE_KINDS) await expectNothingLost(join(folder, kind), 2);
   });
 
-  it.skipIf(spawnSync("prlimit").status !== 0)("takes back what was half written when it fills up", async () => {
+  it.skipIf(spawnSync("prlimit").status !== 0)("removes incomplete files if the disk is full", async () => {
     const { folder, report } = await runAndKill("disk-fills");
     expect(report).toEqual([
       ["Save failed safely", "PERSISTENCE_FAILED", "RECOVERY_BLOB_WRITE_FAILED", "EFBIG"],
@@ -115,7 +115,7 @@ describe("a disk that refuses", () => {
   });
 });
 
-it("recovers what the whole frames say from a journal cut short anywhere", async () => {
+it("a truncated journal is recovered up to its last complete record", async () => {
   const test = await readyToSave(scratchFolder(), "save");
   // A record can only be incomplete while it is being written, when the blobs that it replaces still exist.
   const everyBlob = scratchFolder();

@@ -81,7 +81,7 @@ it.each(["save", "save-as"])("completes a %s whichever write first finds the sto
   }
 });
 
-it.each(["save", "save-as"])("leaves the deck to be edited when a %s finds the whole disk full", async (kind) => {
+it.each(["save", "save-as"])("the deck can still be edited after a %s on a full disk", async (kind) => {
   const test = await open();
   await test.port.checkpoint(test.edit());
   const write = vi.spyOn(FileReplaceGuard.prototype, "prepareStream");
@@ -107,7 +107,7 @@ it.each(["save", "save-as"])("leaves the deck to be edited when a %s finds the w
   expect(await test.review("keep")).toEqual([6]);
 });
 
-it("leaves alone what another program writes while the deck is being saved, unless the person has decided", async () => {
+it("a file that another program writes during a save is only replaced if the person has decided so", async () => {
   const test = await open();
   test.onStep((step) => (step === "before-second-check" ? writeFile(test.deck, deckOfVersion(90_000)) : undefined));
   await expect(test.port.save({ ...test.edit(), ifUnchanged: true })).rejects.toMatchObject({

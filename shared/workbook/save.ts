@@ -72,6 +72,7 @@ const pivotRefreshUpdate = z.strictObject({
 
 const sparklineAddition = z.strictObject({
   sheetId,
+  /** Whether existing sparklines in these cells are replaced or removed. By default, the cells have none yet. */
   operation: z.enum(["replace", "remove"]).optional(),
   type: sparklineTypeSchema,
   color: hexColorSchema.optional(),

@@ -12,7 +12,7 @@ export { mediaTypeOf } from "./reading/drawings/media.ts";
 export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.ts";
 export { builtInLook, withOuterColumns } from "./reading/formats/table-looks.ts";
 export { cellsOfRow } from "./reading/sheets/cells.ts";
-export { formulaTables } from "./reading/sheets/formula-words.ts";
+export { formulaTables } from "./reading/sheets/formula-scopes.ts";
 export { awaitsResult, FormulaResolver } from "./reading/sheets/formulas.ts";
 export { type ReadableSheet, rowRecord } from "./reading/sheets/range.ts";
 export { shownText } from "./reading/shown-text.ts";

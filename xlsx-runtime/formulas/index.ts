@@ -49,7 +49,7 @@ export {
   spliceOf,
 } from "./shifts.ts";
 export { signedFormula } from "./signed-formulas.ts";
-export { type FormulaWords, takeOwnCells, withoutSingleSigns, withSingleSigns } from "./single-values.ts";
+export { type FormulaScope, takeOwnCells, withoutSingleSigns, withSingleSigns } from "./single-values.ts";
 export { moveSheetInSpans, readsSpan, readsWithOthers, spellOutSpans } from "./spans.ts";
 export { spellOutSpillOperators, takesRanges, worksOnArrays } from "./spills.ts";
 export { inCapitals, lacksPrefix, shownFormula, storedFormula } from "./stored-functions.ts";

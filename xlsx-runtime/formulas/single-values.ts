@@ -11,8 +11,8 @@ import { rewriteCode } from "./segments.ts";
 import { type FormulaTable, resolveTableReferences } from "./table-areas.ts";
 import { cornersOf, cornersText, readFormulaReferences, replaceReferenceTokens, sheetNameMatches } from "./tokens.ts";
 
-/** Resolves the names in a sheet's formulas. */
-export interface FormulaWords {
+/** What names mean in the formulas of a sheet. */
+export interface FormulaScope {
   readonly sheetName: string;
   readonly tables: readonly FormulaTable[];
   /** The formula of a name. For names that belong to a sheet, the name contains the sheet. */
@@ -142,22 +142,22 @@ interface Area {
 /** The cells of a reference, if there are several. "somewhere" if they are only known when the formula is computed. */
 function severalCells(
   text: string,
-  words: FormulaWords,
+  scope: FormulaScope,
   place: CellPosition,
   nesting = 0,
 ): Area | "somewhere" | undefined {
-  const plain = resolveTableReferences(text, words.tables, { sheetName: words.sheetName, row: place.row });
-  const meaning = words.meaningOf(plain);
+  const plain = resolveTableReferences(text, scope.tables, { sheetName: scope.sheetName, row: place.row });
+  const meaning = scope.meaningOf(plain);
   if (meaning !== undefined) {
     if (nesting > MAX_NESTING) return undefined;
     const expression = readOrNothing(meaning.replace(/^=/, ""));
     const [only] = expression?.operands ?? [];
-    if (only?.kind === "cells" && !expression?.isComputed) return severalCells(only.text, words, place, nesting + 1);
-    return expression && hasSeveralResults(expression, words, place, nesting + 1) ? "somewhere" : undefined;
+    if (only?.kind === "cells" && !expression?.isComputed) return severalCells(only.text, scope, place, nesting + 1);
+    return expression && hasSeveralResults(expression, scope, place, nesting + 1) ? "somewhere" : undefined;
   }
   const [reference] = readFormulaReferences(plain);
   if (!reference || cellCountOf(reference.area) === 1 || reference.qualifier?.includes(":")) return undefined;
-  const { area, qualifier = words.sheetName } = reference;
+  const { area, qualifier = scope.sheetName } = reference;
   const [first, last = first] = cornersOf(plain.replace(/^.*!/s, ""));
   const isAcross = area.startRow === area.endRow;
   const isFixed = isAcross
@@ -179,16 +179,16 @@ const HANDING_ON = new Set(["CHOOSE", "IF"]);
 const TRUTHS = new Set(["AND", "OR", "XOR"]);
 const FINDING_CELLS = new Set(["INDIRECT", "OFFSET"]);
 
-function hasSeveralResults(expression: Expression, words: FormulaWords, place: CellPosition, nesting: number): boolean {
+function hasSeveralResults(expression: Expression, scope: FormulaScope, place: CellPosition, nesting: number): boolean {
   return expression.operands.some((operand) => {
-    if (operand.kind === "cells") return severalCells(operand.text, words, place, nesting) !== undefined;
+    if (operand.kind === "cells") return severalCells(operand.text, scope, place, nesting) !== undefined;
     if (operand.kind === "array") return true;
-    if (operand.kind === "brackets") return operand.values.some((one) => hasSeveralResults(one, words, place, nesting));
+    if (operand.kind === "brackets") return operand.values.some((one) => hasSeveralResults(one, scope, place, nesting));
     if (operand.kind !== "call" || operand.name === "LAMBDA") return false;
     const { name, values } = operand;
     if (FINDING_CELLS.has(name)) return name === "INDIRECT" || values.length > 3;
     return values.some(
-      (value, at) => (HANDING_ON.has(name) || !takesRange(name, at)) && hasSeveralResults(value, words, place, nesting),
+      (value, at) => (HANDING_ON.has(name) || !takesRange(name, at)) && hasSeveralResults(value, scope, place, nesting),
     );
   });
 }
@@ -222,7 +222,7 @@ interface Signed {
  * Formulas in which no range is reduced to a single cell, with all numbers replaced. In a long list, most formulas
  * differ only in these.
  */
-const plainShapes = new WeakMap<FormulaWords, Set<string>>();
+const plainShapes = new WeakMap<FormulaScope, Set<string>>();
 const MAX_SHAPES = 5000;
 
 /**
@@ -230,16 +230,16 @@ const MAX_SHAPES = 5000;
  * as SUM can't refer to a single cell, it is computed for all cells: some programs omit the mark that
  * =SUM((Sheet2!A1:A9="x")*Sheet2!B1:B9) requires.
  */
-export function withSingleSigns(formula: string, words: FormulaWords, place: CellPosition): Signed {
+export function withSingleSigns(formula: string, scope: FormulaScope, place: CellPosition): Signed {
   const shape = formula.replace(/\d+/g, "1");
-  const shapes = plainShapes.get(words) ?? new Set();
-  plainShapes.set(words, shapes);
+  const shapes = plainShapes.get(scope) ?? new Set();
+  plainShapes.set(scope, shapes);
   if (shapes.has(shape)) return { formula, needsMark: false };
   const signs: number[] = [];
   let [isPlain, needsMark] = [true, false];
 
   function take({ start, text }: Cells, taking: Taking): void {
-    const cells = severalCells(text, words, place);
+    const cells = severalCells(text, scope, place);
     if (taking !== "one" && taking.isWhole) {
       taking.argument.isForAll ||= cells !== undefined;
       return;
@@ -257,7 +257,7 @@ export function withSingleSigns(formula: string, words: FormulaWords, place: Cel
         ({ cells }) =>
           cells !== "somewhere" &&
           cells.isFixed &&
-          sheetNameMatches(cells.sheet, words.sheetName) &&
+          sheetNameMatches(cells.sheet, scope.sheetName) &&
           ownCell(cells.area, place) !== undefined,
       );
     if (isMeantForOne) signs.push(...single.map(({ start }) => start));
@@ -310,10 +310,10 @@ interface Unsigned {
  * Removes the "@" signs for a file, if they would be the same when the file is read again. Otherwise, the formula needs
  * the mark.
  */
-export function withoutSingleSigns(formula: string, words: FormulaWords, place: CellPosition): Unsigned {
+export function withoutSingleSigns(formula: string, scope: FormulaScope, place: CellPosition): Unsigned {
   const signed = formula.replace(/^=/, "");
   const unsigned = rewriteCode(signed, (code) => code.replace(SHEET_OR_SIGN, (part) => (part === "@" ? "" : part)));
-  const read = withSingleSigns(unsigned, words, place);
+  const read = withSingleSigns(unsigned, scope, place);
   const isAlike = read.formula === signed && !read.needsMark;
   return { formula: isAlike ? unsigned : signed, needsMark: !isAlike };
 }

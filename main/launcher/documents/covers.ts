@@ -1,6 +1,6 @@
 /** Reads the beginnings of documents for their thumbnails. */
 import { Worker } from "node:worker_threads";
-import { lookAt } from "@quorvel/desktop";
+import { fileStatus } from "@quorvel/desktop";
 import { WorkThread } from "../../../machine/index.ts";
 import type { DesktopPayload, DocumentCover } from "../../../shared/desktop/index.ts";
 import { isWorkbookPath } from "../../../shared/index.ts";
@@ -24,7 +24,7 @@ export async function coverOf(
 ): Promise<DocumentCover | null> {
   const path = await find(launcher, source);
   if (path === undefined || !(/\.pptx$/i.test(path) || isWorkbookPath(path))) return null;
-  const { size } = (await lookAt(path)) ?? {};
+  const { size } = (await fileStatus(path)) ?? {};
   if (size === undefined || size > MAX_BYTES) return null;
   reader ??= new WorkThread(
     () =>

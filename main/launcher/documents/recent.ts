@@ -4,7 +4,7 @@
 import { createHash } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { folderLabel, lookAt } from "@quorvel/desktop";
+import { fileStatus, folderLabel } from "@quorvel/desktop";
 import { wayFrom } from "../../../machine/index.ts";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
 import { resolveLumaroUserDataRoot } from "../../base/index.ts";
@@ -47,7 +47,7 @@ export async function listRecent(launcher: Launcher): Promise<DesktopData<"docum
   const paths = await recentPaths(launcher);
   const documents = await Promise.all(
     paths.map(async (path) => {
-      const modifiedAt = (await lookAt(path))?.mtimeMs;
+      const modifiedAt = (await fileStatus(path))?.mtimeMs;
       if (modifiedAt === undefined) return [];
       const threadId = await threadOfFile(path);
       const place = threadId === undefined ? { folder: folderLabel(dirname(path)) } : { threadId, path };

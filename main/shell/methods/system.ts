@@ -1,7 +1,7 @@
 /** Handles a page's requests to the system: notifications, clipboard, diagnostics, the microphone and the IDE. */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
-import { appendLog, logLack } from "../../base/index.ts";
+import { appendLog, logUnsupported } from "../../base/index.ts";
 import { logDiagnostic } from "../../window/index.ts";
 import type { ShellServices } from "../services.ts";
 import { collectSystemInfo } from "../system-info.ts";
@@ -43,7 +43,7 @@ export function systemHandlers({
     },
     // The system asks the person when the page itself opens the microphone, and only tells the browser the answer.
     "microphone.requestAccess"() {
-      logLack(app.system.microphoneAccess());
+      logUnsupported(app.system.microphoneAccess());
       return ok({ granted: false, status: "unknown" });
     },
     "pyxant.detect": () =>

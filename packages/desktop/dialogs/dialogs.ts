@@ -1,7 +1,7 @@
 /** Shows message boxes and file pickers. They block a window, or have a window of their own if there is no owner. */
 import { dirname } from "node:path";
 import type { Size } from "../base/rectangles.ts";
-import { lookAt } from "../system/looks.ts";
+import { fileStatus } from "../system/file-checks.ts";
 import { userFolder } from "../system/user-folders.ts";
 import { FilePicker, type PickerMode, type PickerOptions } from "./file-picker.ts";
 import type { AskUser, ColorScheme, PickFiles } from "./form.ts";
@@ -62,7 +62,7 @@ export class Dialogs {
    * chosen for a file that couldn't be saved there.
    */
   async #pick(mode: PickerMode, options: PickerOptions, owner: DialogOwner | undefined): Promise<string[]> {
-    if (this.#lastSave && (await lookAt(this.#lastSave))) this.#lastFolder = dirname(this.#lastSave);
+    if (this.#lastSave && (await fileStatus(this.#lastSave))) this.#lastFolder = dirname(this.#lastSave);
     this.#lastSave = undefined;
     const start = this.#lastFolder ?? userFolder("documents");
     const paths = await this.#hold(owner, PICKER_WINDOW, async (ask, pickFiles) => {

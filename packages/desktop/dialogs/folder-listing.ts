@@ -5,7 +5,7 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { ignore, within } from "../base/waiting.ts";
-import { lookAt } from "../system/looks.ts";
+import { fileStatus } from "../system/file-checks.ts";
 
 export interface FileFilter {
   readonly name: string;
@@ -99,6 +99,6 @@ export function isFileName(name: string, system = process.platform): boolean {
 
 /** The nearest existing folder that can be read: the path itself, or one above it. */
 export async function nearestFolder(path: string): Promise<string> {
-  const isFolder = (await lookAt(path))?.isDirectory();
+  const isFolder = (await fileStatus(path))?.isDirectory();
   return isFolder || dirname(path) === path ? path : nearestFolder(dirname(path));
 }

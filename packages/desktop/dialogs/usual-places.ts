@@ -2,7 +2,7 @@
 import { readdir } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { ignore, within } from "../base/waiting.ts";
-import { listDrives, lookAt } from "../system/looks.ts";
+import { fileStatus, listDrives } from "../system/file-checks.ts";
 import { userFolder } from "../system/user-folders.ts";
 
 export interface Place {
@@ -14,7 +14,7 @@ export interface Place {
 const DRIVE_PATIENCE_MS = 300;
 
 /** Checks a drive, with a time limit for disks that are asleep and for unavailable servers. */
-const lookAtDrive = (path: string) => within(DRIVE_PATIENCE_MS, "Looking at a drive", lookAt(path)).catch(ignore);
+const driveStatus = (path: string) => within(DRIVE_PATIENCE_MS, "Looking at a drive", fileStatus(path)).catch(ignore);
 
 const ownPlaces = (): readonly Place[] => [
   { label: "桌面", path: userFolder("desktop"), kind: "desktop" },
@@ -34,8 +34,8 @@ export function folderLabel(path: string): string {
 export async function usualPlaces(system = process.platform): Promise<Place[]> {
   const places = ownPlaces();
   const [found, drives] = await Promise.all([
-    Promise.all(places.map(({ path }) => lookAt(path))),
-    system === "win32" ? listDrives(system, lookAtDrive) : mountedDrives(system),
+    Promise.all(places.map(({ path }) => fileStatus(path))),
+    system === "win32" ? listDrives(system, driveStatus) : mountedDrives(system),
   ]);
   return [
     ...places.filter((_, at) => found[at]?.isDirectory()),

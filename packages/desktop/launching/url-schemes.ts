@@ -4,16 +4,19 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { DesktopError } from "../base/errors.ts";
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { type Command, runTool } from "../system/system-tool.ts";
 import { desktopEntry, type Launchable, replaceFile, windowsCommandLine } from "./launch-command.ts";
 
-export async function registerUrlScheme(program: Launchable, scheme: string): Promise<{ readonly ok: true } | Lack> {
+export async function registerUrlScheme(
+  program: Launchable,
+  scheme: string,
+): Promise<{ readonly ok: true } | Unsupported> {
   if (!/^[a-z][a-z0-9+.-]+$/.test(scheme)) throw new DesktopError("DESKTOP_INVALID_ARGUMENT", "Invalid scheme");
   // On macOS, only application bundles can receive addresses.
-  if (program.system === "darwin") return lack("scheme-registration");
+  if (program.system === "darwin") return unsupported("scheme-registration");
   const register = program.system === "win32" ? inRegistry : inDesktopEntry;
-  return (await register(program, scheme).catch(() => false)) ? { ok: true } : lack("scheme-registration");
+  return (await register(program, scheme).catch(() => false)) ? { ok: true } : unsupported("scheme-registration");
 }
 
 async function inRegistry({ name, command }: Launchable, scheme: string): Promise<boolean> {

@@ -6,7 +6,7 @@ import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { DesktopError, destroyedError } from "../base/errors.ts";
 import { Observable } from "../base/events.ts";
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore } from "../base/waiting.ts";
 import type { BridgeDefinition } from "../bridge/bridge-host.ts";
 import type { MessageHub } from "../bridge/message-hub.ts";
@@ -277,14 +277,14 @@ export class DesktopPage extends Observable<PageEvents> {
   }
 
   /** Opens or closes the developer tools for the page's window. */
-  async toggleDeveloperTools(): Promise<{ readonly ok: true } | Lack> {
+  async toggleDeveloperTools(): Promise<{ readonly ok: true } | Unsupported> {
     const { top, browser } = this.#seat;
     const { targetId } = (await top.send("Target.getTargetInfo", {})).targetInfo;
     const tools = await browser.channel.send("Target.getDevToolsTarget", { targetId }).catch(ignore);
     const toggled = tools?.targetId
       ? browser.channel.send("Target.closeTarget", { targetId: tools.targetId })
       : browser.channel.send("Target.openDevTools", { targetId });
-    return (await toggled.catch(ignore)) ? { ok: true } : lack("developer-tools");
+    return (await toggled.catch(ignore)) ? { ok: true } : unsupported("developer-tools");
   }
 
   /** Closes the page immediately. It can't prevent that. */

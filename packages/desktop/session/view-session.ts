@@ -1,6 +1,6 @@
 /** A session: the rules for a group of pages. */
 import { DesktopError } from "../base/errors.ts";
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import type { DownloadRequest } from "../browser/downloads.ts";
 import type { PermissionHandler } from "./permissions.ts";
 import { StoredData } from "./stored-data.ts";
@@ -102,7 +102,7 @@ export class ViewSession {
     return this.storedData.clear();
   }
 
-  setProxy(): Lack {
-    return lack("session-proxy");
+  setProxy(): Unsupported {
+    return unsupported("session-proxy");
   }
 }

@@ -1,6 +1,7 @@
-/** The functions of the desktop outside of the program's windows. If one isn't available, its result is a `Lack`. */
-import { type Lack, lack } from "../base/lacks.ts";
+/** The functions of the desktop outside of the program's windows. If one isn't available, its result is `Unsupported`. */
+
 import type { Size } from "../base/rectangles.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore } from "../base/waiting.ts";
 import type { Browser } from "../browser/browser.ts";
 import { type LoginItem, loginItem } from "../launching/login-item.ts";
@@ -60,15 +61,15 @@ export class DesktopSystem {
     return named?.[0].replace("_", "-") ?? this.#page.call("locale");
   }
 
-  showNotification(options: NotificationOptions): Promise<ShownNotification | Lack> {
+  showNotification(options: NotificationOptions): Promise<ShownNotification | Unsupported> {
     return showNotification(this.#page, options);
   }
 
   /** Encryption with a key that the operating system keeps for the user. */
-  async stringCipher(): Promise<StringCipher | Lack> {
+  async stringCipher(): Promise<StringCipher | Unsupported> {
     this.#key ??= this.#obtainKey();
     const key = await this.#key;
-    return key ? new StringCipher(key) : lack("string-encryption");
+    return key ? new StringCipher(key) : unsupported("string-encryption");
   }
 
   /** The size of a picture. Undefined if the bytes can't be decoded. */
@@ -77,7 +78,7 @@ export class DesktopSystem {
   }
 
   /** Creates an icon in the tray. It is removed when the program ends. */
-  createTray(options: TrayOptions, system = process.platform): Promise<Tray | Lack> {
+  createTray(options: TrayOptions, system = process.platform): Promise<Tray | Unsupported> {
     return createTray(this.#page, system, options, () => this.power.endSession());
   }
 
@@ -95,32 +96,32 @@ export class DesktopSystem {
     return writeShortcut({ system: "win32", name: this.#appName, command }, path);
   }
 
-  setAppUserModelId(_id: string): Lack {
-    return lack("app-identity");
+  setAppUserModelId(_id: string): Unsupported {
+    return unsupported("app-identity");
   }
 
-  registerGlobalShortcut(): Lack {
-    return lack("global-shortcut");
+  registerGlobalShortcut(): Unsupported {
+    return unsupported("global-shortcut");
   }
 
-  setApplicationMenu(_menus: readonly ApplicationMenuItem[]): Lack {
-    return lack("application-menu");
+  setApplicationMenu(_menus: readonly ApplicationMenuItem[]): Unsupported {
+    return unsupported("application-menu");
   }
 
-  showAboutPanel(): Lack {
-    return lack("about-panel");
+  showAboutPanel(): Unsupported {
+    return unsupported("about-panel");
   }
 
-  microphoneAccess(): Lack {
-    return lack("microphone-status");
+  microphoneAccess(): Unsupported {
+    return unsupported("microphone-status");
   }
 
-  setBadge(): Lack {
-    return lack("badge");
+  setBadge(): Unsupported {
+    return unsupported("badge");
   }
 
-  startCrashReporter(): Lack {
-    return lack("crash-reporter");
+  startCrashReporter(): Unsupported {
+    return unsupported("crash-reporter");
   }
 
   /** @internal */

@@ -1,5 +1,5 @@
 /** Shows notifications of the system. They have the browser's name and the host of the system page. */
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore, within } from "../base/waiting.ts";
 import type { SystemPage } from "./system-page.ts";
 
@@ -24,7 +24,7 @@ let lastId = 0;
 export async function showNotification(
   page: SystemPage,
   options: NotificationOptions,
-): Promise<ShownNotification | Lack> {
+): Promise<ShownNotification | Unsupported> {
   const { title, body = "", icon, silent = false, onClick, onClose } = options;
   const id = ++lastId;
   const close = () => void page.call("closeNotification", id).catch(ignore);
@@ -38,5 +38,5 @@ export async function showNotification(
   if (await shown.catch(ignore)) return { ok: true, close };
   unsubscribe();
   close();
-  return lack("notifications");
+  return unsupported("notifications");
 }

@@ -1,7 +1,7 @@
 /** Reports sleep and shutdown, as far as the system tells programs that aren't among its own applications. */
 import { createInterface } from "node:readline";
 import { Observable } from "../base/events.ts";
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore, within } from "../base/waiting.ts";
 import { callBus, connectSessionBus } from "./session-bus.ts";
 import { type Command, powerShell, startTool } from "./system-tool.ts";
@@ -81,9 +81,9 @@ export class Power extends Observable<PowerEvents> {
   }
 
   /** Keeps the display and the system awake. */
-  async blockSleep(): Promise<SleepBlocker | Lack> {
+  async blockSleep(): Promise<SleepBlocker | Unsupported> {
     const command = BLOCKERS[process.platform];
-    if (!command) return lack("sleep-blocking");
+    if (!command) return unsupported("sleep-blocking");
     const { child, outcome } = startTool(command);
     const freeScreenSaver = process.platform === "linux" ? inhibitScreenSaver(this.#appName, REASON) : undefined;
     const stop = () => {
@@ -99,7 +99,7 @@ export class Power extends Observable<PowerEvents> {
     if (await within(HOLD_LIMIT_MS, "Blocking sleep", holds).catch(ignore))
       return { ok: true, stop, ended: outcome.then(stop) };
     stop();
-    return lack("sleep-blocking");
+    return unsupported("sleep-blocking");
   }
 
   /** @internal */

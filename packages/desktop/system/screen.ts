@@ -1,7 +1,7 @@
 /** The displays and the theme of the system, which are kept up to date. */
 import { Observable } from "../base/events.ts";
-import { type Lack, lack } from "../base/lacks.ts";
 import { centreDistance, overlapArea, type Rectangle } from "../base/rectangles.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import type { Display, Surroundings } from "./system-page.page.ts";
 import type { SystemPage } from "./system-page.ts";
 
@@ -47,13 +47,13 @@ export class DesktopScreen extends Observable<ScreenEvents> {
     )[0];
   }
 
-  cursorPosition(): Lack {
-    return lack("cursor-position");
+  cursorPosition(): Unsupported {
+    return unsupported("cursor-position");
   }
 
   /** A page with the permission "display-capture" can still capture what the person picks in the browser's own list. */
-  captureSources(): Lack {
-    return lack("capture-sources");
+  captureSources(): Unsupported {
+    return unsupported("capture-sources");
   }
 
   #update(now: Surroundings): void {

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { type Lack, lack } from "../base/lacks.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore, within } from "../base/waiting.ts";
 import { connectSessionBus } from "../system/session-bus.ts";
 import type { SystemPage } from "../system/system-page.ts";
@@ -14,17 +14,17 @@ export async function createTray(
   system: NodeJS.Platform,
   options: TrayOptions,
   onSessionEnd: () => void,
-): Promise<Tray | Lack> {
+): Promise<Tray | Unsupported> {
   const content = async () => ({
     ...options,
     onSessionEnd,
     rgba: await iconPixels(page, options.iconPath).catch(ignore),
   });
-  if (system === "darwin") return lack("tray");
-  if (system === "win32") return (await createNotifyIcon(await content())) ?? lack("tray");
+  if (system === "darwin") return unsupported("tray");
+  if (system === "win32") return (await createNotifyIcon(await content())) ?? unsupported("tray");
   const connecting = connectSessionBus(process.env.DBUS_SESSION_BUS_ADDRESS);
   const bus = await within(CONNECT_LIMIT_MS, "Reaching the session bus", connecting).catch(ignore);
-  return (bus && (await createStatusNotifier(bus, await content()).catch(ignore))) ?? lack("tray");
+  return (bus && (await createStatusNotifier(bus, await content()).catch(ignore))) ?? unsupported("tray");
 }
 
 async function iconPixels(page: SystemPage, path: string): Promise<Uint8Array> {

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import type { Lack, Tray } from "../index.ts";
+import type { Tray, Unsupported } from "../index.ts";
 import { recordingTools } from "../testing/recording-tools.ts";
 import { eventually, useDesktop } from "../testing/test-desktop.ts";
 import { hasSessionBus, startPanel, startSessionBus } from "../testing/test-panel.ts";
@@ -23,7 +23,7 @@ function trayOptions() {
   return { options, heard, item };
 }
 
-function expectTray(tray: Tray | Lack): asserts tray is Tray {
+function expectTray(tray: Tray | Unsupported): asserts tray is Tray {
   expect(tray.ok).toBe(true);
 }
 

@@ -1,8 +1,8 @@
 /** A top-level window: a page that fills it, and views above this page. */
 import { destroyedError } from "../base/errors.ts";
 import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
-import { type Lack, lack } from "../base/lacks.ts";
 import { type Point, type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
+import { type Unsupported, unsupported } from "../base/unsupported.ts";
 import { ignore, Sequence, within } from "../base/waiting.ts";
 import { readBridgeScript } from "../bridge/bridge-script.ts";
 import type { Browser } from "../browser/browser.ts";
@@ -76,7 +76,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
   readonly id = ++lastWindowId;
   readonly page: DesktopPage;
   /** The properties that were requested at the window's creation and aren't available. */
-  readonly unmet: readonly Lack[];
+  readonly unmet: readonly Unsupported[];
   readonly #shell: Shell;
   readonly #frame: WindowFrame;
   readonly #services: PageServices;
@@ -127,7 +127,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
     this.#services = services;
     this.#shellState = shell.state;
     this.#title = options.title ?? "";
-    this.unmet = (options.traits ?? []).map(lack);
+    this.unmet = (options.traits ?? []).map(unsupported);
     this.page = this.#seatPage(options, { visible: true, backgroundColor: "transparent" }).page;
     this.page.on("title-changed", (title) => title && this.setTitle(title));
     this.page.on("destroyed", () => this.destroy());
@@ -238,10 +238,10 @@ export class DesktopWindow extends Observable<WindowEvents> {
    * Brings the window to the front if the system doesn't do so after `focus`. It is above the windows of all programs
    * until it has the keyboard focus, for less than a second. Only for Windows and X11.
    */
-  async raise(system = process.platform): Promise<{ readonly ok: true } | Lack> {
+  async raise(system = process.platform): Promise<{ readonly ok: true } | Unsupported> {
     const keyboard = { take: () => this.#takeKeyboard(), isHeld: () => this.isFocused };
     const isDone = await this.#ask((identity) => raiseForMoment(identity, keyboard, system));
-    return isDone ? { ok: true } : lack("always-on-top");
+    return isDone ? { ok: true } : unsupported("always-on-top");
   }
 
   /** Shows a menu within the window. Returns the index of the chosen item, or nothing. */
@@ -272,22 +272,22 @@ export class DesktopWindow extends Observable<WindowEvents> {
     if (this.page.isFocused && lentAt > after && seat?.layout.visible && !page?.isDestroyed) page?.focus();
   }
 
-  setAlwaysOnTop(): Lack {
-    return lack("always-on-top");
+  setAlwaysOnTop(): Unsupported {
+    return unsupported("always-on-top");
   }
 
-  setClickThrough(): Lack {
-    return lack("click-through");
+  setClickThrough(): Unsupported {
+    return unsupported("click-through");
   }
 
   /** Highlights the window's button in the taskbar. Only for X11. */
-  async flashFrame(isFlashing: boolean): Promise<{ readonly ok: true } | Lack> {
-    return (await this.#hint("DEMANDS_ATTENTION", isFlashing)) ? { ok: true } : lack("flash-frame");
+  async flashFrame(isFlashing: boolean): Promise<{ readonly ok: true } | Unsupported> {
+    return (await this.#hint("DEMANDS_ATTENTION", isFlashing)) ? { ok: true } : unsupported("flash-frame");
   }
 
   /** Removes a window from the taskbar, if it can be restored in another way, such as from the tray. Only for X11. */
-  async setSkipTaskbar(skips: boolean): Promise<{ readonly ok: true } | Lack> {
-    return (await this.#hint("SKIP_TASKBAR", skips)) ? { ok: true } : lack("skip-taskbar");
+  async setSkipTaskbar(skips: boolean): Promise<{ readonly ok: true } | Unsupported> {
+    return (await this.#hint("SKIP_TASKBAR", skips)) ? { ok: true } : unsupported("skip-taskbar");
   }
 
   /** Requests a close, exactly like the window's close button. */

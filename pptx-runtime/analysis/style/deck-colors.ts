@@ -26,7 +26,10 @@ const TITLE_ZONE = 0.3;
 const REDS = { from: 0.95, to: 0.06 };
 
 interface ChartColors {
-  /** Those of the chart that sets the example, the most frequent first, and then those of the others. */
+  /**
+   * The colours of the nearest chart that has the usual main colour, the most frequent first. Those of the other charts
+   * follow.
+   */
   readonly all: readonly string[];
   /** The most frequent colours of that chart which most of the other charts have as well. */
   readonly leading: readonly string[];

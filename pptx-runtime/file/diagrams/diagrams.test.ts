@@ -42,7 +42,7 @@ describe("parseDiagramDrawing", () => {
   const frame = (name: string, size: number) =>
     `<${name} rot="5400000"><a:off x="0" y="0"/><a:ext cx="${size}" cy="${size}"/></${name}>`;
 
-  it("gives a shape's text a box of its own, in its style label's colour", () => {
+  it("a text with its own frame becomes a separate box, in the colour of its style label", () => {
     const colors = diagramTextColors(
       dataXml("a", '<dgm:pt modelId="p" type="pres"><dgm:prSet presStyleLbl="node1"/></dgm:pt>'),
       `<dgm:colorsDef><dgm:styleLbl name="node1"><dgm:txFillClrLst>${rgb("abcdef")}</dgm:txFillClrLst></dgm:styleLbl></dgm:colorsDef>`,
@@ -67,7 +67,7 @@ describe("parseDiagramDrawing", () => {
   });
 });
 
-it("fills and outlines the frame as its data says", () => {
+it("the frame has the fill and the outline of the diagram's data", () => {
   const ground = (more: string) =>
     diagramGround(`${dataXml("a").replace("</dgm:dataModel>", more)}</dgm:dataModel>`, { cx: 9, cy: 5 }, ctx);
   const fill = `<a:solidFill>${rgb("FFF2CC")}</a:solidFill>`;
@@ -121,13 +121,13 @@ describe("layoutDiagramFallback", () => {
     expect(JSON.stringify(layoutDiagramFallback(dataXml(links), ctx, 0, 0, id))).not.toMatch(/NaN|null/);
   });
 
-  it.each(["hierarchy1", "process1", "radial2", "list1"])("leaves nothing of the data out of %s", (id) => {
+  it.each(["hierarchy1", "process1", "radial2", "list1"])("%s contains all texts of the data", (id) => {
     const links = id === "hierarchy1" ? "a b a>x x>y" : "a b a>x b>y";
     const written = layout(links, id).map(textOf).join("|").split("|").filter(Boolean);
     expect(written.sort()).toEqual(["a", "b", "x", "y"]);
   });
 
-  it("goes by the diagram's style, and by what a person has changed of a box", () => {
+  it("boxes have the formats of the diagram's style, and the sizes and positions that people have changed", () => {
     const change =
       '<dgm:pt modelId="p" type="pres"><dgm:prSet custScaleX="50000" custLinFactNeighborX="25000"/></dgm:pt>';
     const data = dataXml("a a>x a>y", change).replace(
@@ -147,14 +147,14 @@ describe("layoutDiagramFallback", () => {
     });
   });
 
-  it("writes as large as its boxes allow", () => {
+  it("the font size fits the smallest box", () => {
     const sizeIn = (links: string) => layout(links, "process1")[0]!.text!.paragraphs[0]!.runs[0]!.fontSize!;
     expect(sizeIn("a b")).toBe(30);
     expect(sizeIn("some-very-long-word b c")).toBeLessThan(15);
     expect(sizeIn("chemogenous b c")).toBeLessThan(sizeIn("fertilities b c"));
   });
 
-  it("writes the tip of a pyramid beyond its edges", () => {
+  it("the text of a pyramid's tip is in a separate box, since it can extend beyond the edges", () => {
     const [tip, text] = layout("a b", "pyramid1");
     expect([tip!.presetGeometry, textOf(tip!), text!.presetGeometry, textOf(text!)]).toEqual([
       "triangle",
@@ -164,7 +164,7 @@ describe("layoutDiagramFallback", () => {
     ]);
   });
 
-  it("fills a list as its items say", () => {
+  it("list items have their own fills", () => {
     const own = `<dgm:pt modelId="b"><dgm:spPr><a:solidFill>${rgb("010203")}</a:solidFill></dgm:spPr><dgm:t>${body("b")}</dgm:t></dgm:pt>`;
     const list = layout("a a>b", "vList5", own).find((shape) => textOf(shape) === "b");
     expect(list).toMatchObject({
@@ -191,7 +191,7 @@ describe("layoutDiagramFallback", () => {
     expect(layout("a")).toMatchObject([{ fill: { color: `#${THEME_COLORS.accent1}` } }]);
   });
 
-  it("lets texts keep their own look, and stay legible on a pale fill", () => {
+  it("texts keep their own formats, and are dark on a pale fill", () => {
     const run = (text: string, look = "") => `<a:r><a:rPr>${look}</a:rPr><a:t>${text}</a:t></a:r>`;
     const red = run("red", `<a:solidFill>${rgb("FF0000")}</a:solidFill>`).replace("<a:rPr>", '<a:rPr b="1">');
     const pale = `<dgm:spPr><a:solidFill>${rgb("F3F9FB")}</a:solidFill></dgm:spPr>`;
@@ -202,7 +202,7 @@ describe("layoutDiagramFallback", () => {
     ]);
   });
 
-  it("writes bullets from right to left where the data does", () => {
+  it("bullets are on the right if the data's texts run from right to left", () => {
     const arabic =
       '<dgm:pt modelId="b"><dgm:t><a:p><a:pPr algn="r" rtl="1"/><a:r><a:t>b</a:t></a:r></a:p></dgm:t></dgm:pt>';
     const paragraphs = layout("a a>b", "vList5", arabic).flatMap(({ text }) => text?.paragraphs ?? []);

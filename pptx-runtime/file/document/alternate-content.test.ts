@@ -33,7 +33,7 @@ async function open(choice: string, fallback: string) {
 describe("edits of alternate content", () => {
   const equation = "<a:p><a:r><a:t>So </a:t></a:r><a14:m><m:oMath/></a14:m></a:p>";
 
-  it("reach both branches of an equation box, but not the equation", async () => {
+  it("change both branches of a shape with an equation, but not the equation", async () => {
     const { opened, slide, element, reread } = await open(shapeXml({ paragraphs: equation }), shapeXml({ text: " " }));
     const stroke = strokePatchToModel({ color: "#FF0000", widthEmu: 12700 });
     (element as ShapeElement).text!.paragraphs = [{ runs: [{ text: "a" }] }, { runs: [{ text: "b" }] }];
@@ -79,7 +79,7 @@ describe("edits of alternate content", () => {
   it.each([
     "<p:graphicFrame><p:xfrm>BOX</p:xfrm><a:graphic><p:pic><p:blipFill/><p:spPr/></p:pic></a:graphic></p:graphicFrame>",
     '<p:contentPart r:id="rId7"><p14:xfrm>BOX</p14:xfrm></p:contentPart>',
-  ])("only move %s when its fallback picture is edited", async (template) => {
+  ])("an edit of the fallback picture only changes the position of %s", async (template) => {
     const { slide, element, reread } = await open(template.replace("BOX", ""), pictureXml("rId9"));
     Object.assign(element, { transform: TRANSFORM, dirtyTransform: true, dirtyStroke: true });
     editPictureSrcRect(slide, element.id, { l: 0.5 });
@@ -95,7 +95,7 @@ describe("edits of alternate content", () => {
     expect([choice, fallback].map((branch) => findElements(branch, "a:tr").length)).toEqual([2, 2]);
   });
 
-  it("are refused only when no branch takes them", async () => {
+  it("are only refused if they are impossible in both branches", async () => {
     const { slide, element } = await open(shapeXml(), pictureXml("rId9"));
     const only = (rewrite: (xml: string) => string) => (xml: string) =>
       xml.startsWith("<p:pic") ? rewrite(xml) : null;

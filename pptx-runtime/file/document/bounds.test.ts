@@ -44,7 +44,7 @@ test("a chart of millions of gaps is kept without being read", async () => {
   expect(deck.slides[0]?.elements).toMatchObject([{ type: "passthrough", kind: "chart" }]);
 });
 
-test("text without end is kept without being read, and what else is on its slide is shown", async () => {
+test("an extremely long text is kept without being read, and the other elements of its slide are shown", async () => {
   const text = (count: number) => shapeXml({ paragraphs: `<a:p><a:r><a:t>${"a ".repeat(count)}</a:t></a:r></a:p>` });
   const { deck } = await openPptx(buildDeck({ slides: [text(20_000) + text(100_000) + text(10)] }));
   expect(deck.slides[0]?.elements.map(({ type }) => type)).toEqual(["shape", "passthrough", "shape"]);

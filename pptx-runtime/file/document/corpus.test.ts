@@ -25,20 +25,23 @@ function recordsIn(value: unknown, found = new Set<object>()): Set<object> {
 }
 
 describe.skipIf(decks.length === 0)("real presentations", () => {
-  test.each(decks.filter(({ bytes }) => holdsPresentation(bytes)))("$name goes round", async ({ bytes }) => {
-    const opened = await openPptx(bytes);
-    for (const slide of opened.deck.slides) expect(patchSlideXml(slide)).toBe(opened.archive.readText(slide.path));
+  test.each(decks.filter(({ bytes }) => holdsPresentation(bytes)))(
+    "$name can be opened and saved without a difference",
+    async ({ bytes }) => {
+      const opened = await openPptx(bytes);
+      for (const slide of opened.deck.slides) expect(patchSlideXml(slide)).toBe(opened.archive.readText(slide.path));
 
-    const saved = await savePptx(opened);
-    expect(comparePackages(bytes, saved)).toEqual(NO_DIFFERENCE);
-    expect(slidesWithoutIds((await openPptx(saved)).deck)).toBe(slidesWithoutIds(opened.deck));
+      const saved = await savePptx(opened);
+      expect(comparePackages(bytes, saved)).toEqual(NO_DIFFERENCE);
+      expect(slidesWithoutIds((await openPptx(saved)).deck)).toBe(slidesWithoutIds(opened.deck));
 
-    // Edits change models in place, so no record may come from a cache that others use as well.
-    const records = recordsIn(opened.deck);
-    const reread = reparseDeck(opened).deck;
-    expect([...recordsIn(reread)].filter((record) => records.has(record))).toEqual([]);
-    expect(slidesWithoutIds(reread)).toBe(slidesWithoutIds(opened.deck));
-  });
+      // Edits change models in place, so no record may come from a cache that others use as well.
+      const records = recordsIn(opened.deck);
+      const reread = reparseDeck(opened).deck;
+      expect([...recordsIn(reread)].filter((record) => records.has(record))).toEqual([]);
+      expect(slidesWithoutIds(reread)).toBe(slidesWithoutIds(opened.deck));
+    },
+  );
 
   test.each(decks.filter(({ bytes }) => !holdsPresentation(bytes)))("$name is refused", async ({ bytes }) => {
     await expect(openPptx(bytes)).rejects.toHaveProperty("code", expect.stringMatching(/^PPTX_/));

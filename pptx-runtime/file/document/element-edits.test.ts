@@ -52,7 +52,7 @@ describe("regeneration", () => {
     expect([elementDurableId(fresh), elementIsDirty(fresh)]).toEqual([elementDurableId(shape), false]);
   });
 
-  it("only stamps an element whose flags don't apply to it", async () => {
+  it("an element whose changed fields don't apply to it only gets its durable id", async () => {
     const { slide } = await open(pictureXml("rId9"), shapeXml({ properties: solidFillXml("123456") }));
     for (const element of slide.elements) {
       const source = element.anchor.originalXml;
@@ -62,14 +62,14 @@ describe("regeneration", () => {
     }
   });
 
-  it("doesn't take a table's transform for that of the hidden group around it", async () => {
+  it("moving a table doesn't change the hidden group around it", async () => {
     const hidden = groupXml([tableXml([["a"]])], { id: 5 }).replace("<p:cNvPr", '<p:cNvPr hidden="1"');
     const group = (await open(hidden)).slide.elements[0]!;
     group.dirtyTransform = true;
     expect(unstamped(patchedElementXml(group))).toBe(hidden);
   });
 
-  it("folds pending edits into the source XML, unless the edit refuses", async () => {
+  it("writes pending changes into the source XML, unless the edit is refused", async () => {
     const { slide } = await open(shapeXml());
     const shape = slide.elements[0]!;
     shape.transform.rot = 5;

@@ -48,13 +48,13 @@ describe("saving", () => {
     expect(slideIsDirty(slide)).toBe(true);
   });
 
-  test("a flag set back to false leaves the slide as it was read", async () => {
+  test("if a change was taken back, the slide is saved unchanged", async () => {
     const { opened, element } = await openEdited();
     element.dirtyTransform = false;
     expect(comparePackages(file, await savePptx(opened))).toEqual(NO_DIFFERENCE);
   });
 
-  test("a commit leaves model and archive with one text, even where patchers make up identifiers", async () => {
+  test("after a commit, the model and the archive have the same XML, even if it contains new random ids", async () => {
     const { opened, slide, element } = await openEdited();
     if (element.type !== "text" && element.type !== "shape") throw new Error("expected a shape");
     const paragraph = element.text!.paragraphs[0]!;
@@ -75,7 +75,7 @@ describe("saving", () => {
   });
 });
 
-test("a slide is read when somebody looks into it, as it was when the file was opened", async () => {
+test("a slide is only parsed when its fields are read, from its XML at the time of opening", async () => {
   const shapes = [shapeXml({ id: 2, text: "a" }), shapeXml({ id: 3, text: "b" })];
   const bytes = buildDeck({ slides: Array.from({ length: 4 }, () => ({ shapes })) });
   const opened = await openPptx(bytes);

@@ -66,7 +66,7 @@ it("leaves the package alone for an element that refers to nothing", async () =>
   expect(await difference()).toEqual({ ...NO_DIFFERENCE, changed: ["ppt/slides/slide1.xml"] });
 });
 
-it("collects what hangs on a chart, but for what others use", async () => {
+it("finds all parts of a chart, except for those that others use", async () => {
   const chartRels = "ppt/charts/_rels/chart1.xml.rels";
   const bookRel = { id: "rId1", type: "package", target: "../embeddings/book.xlsx" };
   const rels = [
@@ -98,7 +98,7 @@ it("collects what hangs on a chart, but for what others use", async () => {
   });
 });
 
-it("keeps a 3D model while any slide names it, saved or not", async () => {
+it("keeps a 3D model while any slide refers to it, also if that change isn't saved yet", async () => {
   const reference = `vontra-3d:${IMAGE}`;
   const { opened, deleteFirst } = await open({ slides: [shapeXml({ name: reference }), ""] });
   const offset = { x: 0, y: 0, cx: 1, cy: 1 };

@@ -34,7 +34,7 @@ describe("durable ids", () => {
     expect(ids).toEqual(["e_3", "e_0a1b2c3d", "e_4"]);
   });
 
-  it("no longer depend on the shape id once stamped", () => {
+  it("no longer depend on the shape id after they were stored", () => {
     const shape = element('<p:cNvPr id="12"/>');
     ensureCreationId(shape);
     expect(elementDurableId(shape)).toMatch(/^e_[0-9a-f]{8}$/);

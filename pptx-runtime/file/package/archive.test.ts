@@ -34,7 +34,7 @@ test.each([
   expect(() => archive.readPresentation()).toThrow(message);
 });
 
-test("a slide's chain ends at the first missing link, and a clone's change shows in the clone alone", async () => {
+test("if a layout has no link to its master, a slide only has its layout, and changing a clone doesn't change the original", async () => {
   const archive = await open();
   const whole = archive.resolveSlideChain("ppt/slides/slide1.xml");
   expect(whole.themePath).toBe("ppt/theme/theme1.xml");
@@ -50,7 +50,7 @@ test("a part read and written back as text keeps its byte-order mark", async () 
   expect(archive.readBytes("b.xml")).toEqual(archive.readBytes("a.xml"));
 });
 
-test("an archive forgets what it derived from the parts that its successor replaced, and nothing else", async () => {
+test("only cached results of replaced parts are dropped", async () => {
   const archive = await open({ parts: { "kept.xml": "<a/>", "replaced.xml": "<b/>" } });
   const [kept, replaced] = [archive.readXml("kept.xml"), archive.readXml("replaced.xml")];
   const successor = archive.clone();
@@ -61,7 +61,7 @@ test("an archive forgets what it derived from the parts that its successor repla
   expect(archive.readXml("replaced.xml")?.child("b")).toBeDefined();
 });
 
-test("part maps and their clones behave like separate maps through any run of changes", () => {
+test("part maps and their clones behave like separate maps after any sequence of changes", () => {
   let seed = 1;
   const random = (below: number) => {
     seed = (seed * 48271) % 2147483647;

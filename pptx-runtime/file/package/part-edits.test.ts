@@ -47,7 +47,7 @@ describe("relationships", () => {
     expect(archive.readRels("ppt/a.xml").get("rId1")).toMatchObject({ target, targetMode: "External" });
   });
 
-  it("strips the named entries, however they are written, and no others", () => {
+  it("removes exactly the given entries, in any notation", () => {
     const kept = ' <Relationship Id="bb"/>';
     const xml = `<Relationships Id="b"> <Relationship Target="x>y" Id = 'b'/><Relationship Id="a"></Relationship>${kept}</Relationships>`;
     expect(stripRelationships(xml, new Set(["a", "b"]))).toBe(`<Relationships Id="b"> ${kept}</Relationships>`);
@@ -57,7 +57,7 @@ describe("relationships", () => {
 describe("content types", () => {
   const entries = '<Default ContentType="image/png" Extension="PNG"/><Override ContentType="old" PartName="/a.xml"/>';
 
-  it("registers nothing twice, however it is written", () => {
+  it("registers nothing twice, even in another notation", () => {
     const archive = archiveOf({ [CONTENT_TYPES_PATH]: `<Types>${entries}</Types>` });
     const before = archive.readBytes(CONTENT_TYPES_PATH);
     ensureDefaultContentType(archive, "png", "other");

@@ -243,7 +243,7 @@ function checkDeck(opened: OpenedPptx): void {
 }
 
 describe("property patches", () => {
-  it("hold on a small deck", async () => {
+  it("can be read again in a small deck", async () => {
     const shapes = [
       shapeXml({ placeholder: 'type="title"', text: "Title" }),
       shapeXml({ id: 3, text: "One\nTwo", properties: '<a:extLst><a:ext uri="x"/></a:extLst>' }),
@@ -254,7 +254,7 @@ describe("property patches", () => {
     checkDeck(await openPptx(buildDeck({ slides: [{ shapes }] })));
   });
 
-  it.for(corpusDecks())("hold on $name", { timeout: 60_000 }, async ({ bytes }, { skip }) => {
+  it.for(corpusDecks())("can be read again in $name", { timeout: 60_000 }, async ({ bytes }, { skip }) => {
     const opened = await openPptx(bytes).catch(() => skip("the deck does not open"));
     checkDeck(opened);
   });

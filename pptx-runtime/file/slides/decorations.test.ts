@@ -70,7 +70,7 @@ test("masters and layouts are listed by number under the names that people gave 
   expect(listed.slice(-2)).toEqual(["master slideMaster10", "layout Title & Content"]);
 });
 
-test("a layout parsed on its own inherits from its master", async () => {
+test("a layout that is parsed without a slide inherits from its master", async () => {
   const path = "ppt/slideLayouts/slideLayout1.xml";
   const { archive } = await open({ master: NUMBERED, layout: { shapes: shapeXml({ placeholder: 'type="title"' }) } });
   expect(parseMasterPart(archive, path)).toMatchObject({

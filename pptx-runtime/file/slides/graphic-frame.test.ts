@@ -26,7 +26,7 @@ test.each([
   expect(Object.keys(element!)).toEqual(["id", "type", "anchor", "transform", "kind"]);
 });
 
-test("a chart carries its marker, its style part and what was drawn over it", async () => {
+test("a chart has its description, its style part and the shapes drawn over it", async () => {
   const from = "<cdr:from><cdr:x>0.25</cdr:x></cdr:from>";
   const to = "<cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to>";
   const drawn = (anchor: string, place: string, shape: string) =>
@@ -122,7 +122,7 @@ test.each([
 test.each([
   ["", "#112233"],
   ['<c:clrMapOvr accent1="accent2"/>', "#ED7D31"],
-])("a chart takes its colours from the theme that it brought along (%s)", async (clrMap, color) => {
+])("a chart with its own theme uses that theme's colours (%s)", async (clrMap, color) => {
   const fill = '<c:spPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></c:spPr>';
   const series = `<c:ser>${fill}<c:val><c:numLit><c:pt idx="0"><c:v>3</c:v></c:pt></c:numLit></c:val></c:ser>`;
   const element = await readFrame("chart", '<c:chart r:id="chart"/>', [rel("chart", "chart.xml")], {

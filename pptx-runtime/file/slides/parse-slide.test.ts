@@ -110,7 +110,7 @@ describe("groups", () => {
   });
 });
 
-test("a group's picture or gradient runs across the shapes in it, also through an inner group", async () => {
+test("a group's picture or gradient extends over all shapes in it, also those in an inner group", async () => {
   const half = (x: number) => shapeXml({ id: 3 + x, box: [x, 0, 200, 100], properties: "<a:grpFill/>" });
   const inner = groupXml([half(0), half(200)], { id: 9, box: [0, 0, 400, 100] });
   const fills = async (fill: string) => {
@@ -183,7 +183,7 @@ describe("what slides share", () => {
     expect(deck.slides).toMatchObject([titleIn("#000000"), titleIn("#FFFFFF"), titleIn("#000000")]);
   });
 
-  test("follows a replaced part, but not an edit of another slide's model", async () => {
+  test("changes if its part is replaced, but not if another slide's model is edited", async () => {
     const { deck, archive } = await openPptx(buildDeck({ slides: [title, title] }));
     deck.slides[0]!.elements[0]!.transform.offset.x = 1;
     archive.writeText("ppt/theme/theme1.xml", themeXml({ dk1: "123456" }));

@@ -20,7 +20,7 @@ describe("scanSlide", () => {
     expect(scanSlide(`${HEAD}<p:extLst><p:ext/></p:extLst>${TAIL}`).bodyPrefix).toBe(HEAD);
   });
 
-  it("finds the top-level elements and keeps all else in prefix, gaps and suffix", () => {
+  it("finds the top-level elements, and keeps everything between and around them", () => {
     const group = `<p:grpSp><!-- it's </p:grpSp> --><p:grpSp><p:sp n="/>"></p:sp></p:grpSp></p:grpSp>`;
     const gap = "\n<!-- <p:sp> --><p:contentPart><p:sp/></p:contentPart>";
     const xml = `${HEAD}<p:sp/>${group}${gap}<p:pic></p:pic> <p:extLst/>${TAIL}`;
@@ -62,7 +62,7 @@ describe("withCreationId", () => {
     ["<p:cNvPr><a:extLst><a:ext/></a:extLst> </p:cNvPr>", "<p:cNvPr><a:extLst><a:ext/>ID</a:extLst> </p:cNvPr>"],
     ["<p:cNvPr><a:extLst/></p:cNvPr>", "<p:cNvPr><a:extLst>ID</a:extLst></p:cNvPr>"],
     ["<p:cNvPr/><p:cNvPr/>", "<p:cNvPr><a:extLst>ID</a:extLst></p:cNvPr><p:cNvPr/>"],
-  ])("stamps %s once", (xml, expected) => {
+  ])("adds an id to %s only once", (xml, expected) => {
     const stamped = withCreationId(xml);
     expect(stamped.replace(/<a:ext uri.*?<\/a:ext>/, "ID").replace(/ xmlns:a=".*?"/, "")).toBe(expected);
     expect(stamped).toMatch(CREATION_ID_RE);

@@ -64,7 +64,7 @@ it.each([
   expect(await savedXml(opened, ref)).toContain(written);
 });
 
-it("flips a turned element where it stands", () => {
+it("a rotated element is flipped in place", () => {
   apply(
     opened,
     on(EL.shape, "setTransform", { box, rotDeg: 90 }),
@@ -73,7 +73,7 @@ it("flips a turned element where it stands", () => {
   expect(element(opened, EL.shape).transform).toEqual({ offset: box, rot: 5400000, flipH: true, flipV: false });
 });
 
-it("shows the transparency that a new fill colour keeps", () => {
+it("a new fill colour keeps the transparency, also in the model", () => {
   for (const fill of ["#00000033", "#FF0000"]) apply(opened, on(EL.shape, "setFill", { fill }));
   expect(element(opened, EL.shape)).toMatchObject({ fill: { color: "#FF000033" } });
 });
@@ -106,7 +106,7 @@ it("keeps an arrowhead when the outline changes", () => {
 it.each([
   ["a shape", EL.shape, {}, undefined],
   ["a group's child", EL.child, { group }, "dot"],
-])("shows of the outline of %s what the file holds after a second edit", async (_, ref, scope, dash) => {
+])("after a second edit, the model has the same outline of %s as the file", async (_, ref, scope, dash) => {
   const styled = { ...line, dash: "dot", cap: "rnd", join: "bevel", compound: "dbl" };
   for (const stroke of [styled, line]) apply(opened, on(ref, "setStroke", { stroke, ...scope }));
   for (const deck of [opened, await openPptx(await savePptx(opened))]) {
@@ -120,7 +120,7 @@ it.each([
 it.each([
   [{ shadow: null }, undefined],
   [{ glow: { color: "#FF0000", radius: 5 } }, 40000],
-])("saves of a shadow from the theme what %j leaves of it", async (effects, blurRad) => {
+])("after %j, the theme's shadow is the same in the model and in the file", async (effects, blurRad) => {
   const { opened, reopened } = await applyOps(THEME_SHADOW_DECK, on("e_2", "setEffects", { effects }));
   for (const deck of [opened, reopened]) {
     const shape = element(deck, "e_2");

@@ -82,7 +82,7 @@ export function joinedLines(
   for (const [index, line] of lines.entries()) {
     const { paragraph = 0, srcRuns = [], srcBreak = 0 } = sources[continued[index]?.source ?? 0] ?? {};
     const runs = line.runs.map((run, place): EditRun => {
-      // It isn't known yet which run one with or without stress resembles.
+      // For a run that is only said to be emphasised or not, a run with the same emphasis is chosen later.
       if (run.srcRun === undefined && run.stressed !== undefined) return run;
       return { ...run, srcRun: srcRuns[run.srcRun ?? place] ?? srcRuns[0] ?? srcBreak };
     });

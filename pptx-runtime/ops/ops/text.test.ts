@@ -101,19 +101,19 @@ describe("setText", () => {
     expect(paragraphsOf(await xmlAfter(first + second, sent))).toEqual([second]);
   });
 
-  it("keeps the marks of a lead in its colour when the text behind it changes", async () => {
+  it("the coloured beginning of a text keeps its colour and punctuation when the rest changes", async () => {
     const led = (text: string) => paragraph(run(accent, "（一）产业链条较短。") + run("", text));
     const sent = setText({ runs: [{ text: "（一）产业链条较短。加工率仅为 18%。" }] });
     expect(paragraphsOf(await xmlAfter(led("农产品以初加工为主。"), sent))).toEqual([led("加工率仅为 18%。")]);
   });
 
-  it("lets formatting travel with paragraphs that change places", async () => {
+  it("paragraphs that change places keep their formats", async () => {
     const source = paragraph(`<a:pPr algn="r"/>${run("", "first")}`) + paragraph(run("", "second"));
     const swapped = setText({ srcPara: 1, runs: [{ text: "second" }] }, { srcPara: 0, runs: [{ text: "first" }] });
     expect(await xmlAfter(source, swapped)).toMatch(/second.*algn="r".*first/);
   });
 
-  it("keeps the XML of what it doesn't change while paragraphs and runs come and go", async () => {
+  it("unchanged runs keep their XML while others are added and removed", async () => {
     const tabs = "<a:pPr><a:tabLst/></a:pPr>";
     const field = '<a:fld id="{1}" type="slidenum"><a:rPr lang="de"/><a:t>1</a:t></a:fld>';
     const emptyLine = paragraph('<a:endParaRPr lang="de" sz="900"/>');
@@ -142,7 +142,7 @@ describe("setText", () => {
     ]);
   });
 
-  it("gives text the whole format of the line break whose place it takes", async () => {
+  it("text that replaces a line break gets all of its formats", async () => {
     const properties = `<a:rPr lang="de" sz="4400" b="1">${accent.replace(/<a:rPr>|<\/a:rPr>/g, "")}</a:rPr>`;
     const title = paragraph(`<a:br>${properties}</a:br>${run("", "Sales")}`);
     const typed = setText({ runs: [{ text: "Costs", srcRun: 0 }] });

@@ -101,7 +101,7 @@ describe("a transaction", () => {
     expect(runTxn(opened, { ops: [created, created] }).failures?.[0]?.error).toContain('"card" was already created');
   });
 
-  it("names what it created as the slide does in the end, also where a later op had that read again", () => {
+  it("reports the final ids of new elements, even if a later op has changed them", () => {
     const table = { op: "addTable", target: { slide: 0 }, rows: 1, cols: 1, offset: box };
     const created = apply(opened, addBox, table).flatMap((record) => record.created ?? []);
     expect(created).toEqual(opened.deck.slides[0]?.elements.slice(-2).map(({ id }) => id));
@@ -133,7 +133,7 @@ describe("a transaction", () => {
     expect(refusalOf(opened, op)).toContain(message);
   });
 
-  it("bounds the echo of a failed op", () => {
+  it("a failed op is repeated in the answer, but not if it is long", () => {
     const sized = (length: number) => ({ op: "x", row: 1, text: "a".repeat(length - 28) });
     expect(failureReceiptOp(sized(300))).toEqual(sized(300));
     expect(failureReceiptOp(sized(301))).toEqual({ op: "x", row: 1, echoedChars: 301 });
@@ -164,7 +164,7 @@ describe("a transaction", () => {
     expect(opened.deck.slides[2]).not.toBe(lastSlide);
   });
 
-  it("doesn't write a layout from before a resize over the resized one", () => {
+  it("a change of the page size isn't overwritten by an earlier version of a layout", () => {
     const place = { op: "setTransform", target: retitleLayout.target, box };
     apply(opened, place, { op: "setSlideSize", cx: 2 * 12192000, cy: 6858000 });
     expect(opened.archive.readText(LAYOUT_PATH)).toContain('<a:ext cx="600" cy="400"/>');

@@ -181,16 +181,19 @@ describe("Save As", () => {
     expect([await versionOnDisk(test.copy), await versionOnDisk(test.deck)]).toEqual([1, 2]);
   });
 
-  it.each(["save-as-new", "save-as-over"])("%s spares a target that was written after it was chosen", async (kind) => {
-    const test = await readyToSave(scratchFolder(), kind);
-    await writeFile(test.copy, "theirs");
-    await expect(test.save()).rejects.toMatchObject({
-      message: "Save As failed safely",
-      cause: { code: "EXTERNAL_MODIFICATION" },
-    });
-    expect(await readFile(test.copy, "utf8")).toBe("theirs");
-    expect((await test.kinds()).slice(-2)).toEqual(["path-rekey-aborted", "save-aborted"]);
-  });
+  it.each(["save-as-new", "save-as-over"])(
+    "%s doesn't replace a file that was written after it was chosen",
+    async (kind) => {
+      const test = await readyToSave(scratchFolder(), kind);
+      await writeFile(test.copy, "theirs");
+      await expect(test.save()).rejects.toMatchObject({
+        message: "Save As failed safely",
+        cause: { code: "EXTERNAL_MODIFICATION" },
+      });
+      expect(await readFile(test.copy, "utf8")).toBe("theirs");
+      expect((await test.kinds()).slice(-2)).toEqual(["path-rekey-aborted", "save-aborted"]);
+    },
+  );
 
   it("releases the target when the queue refuses it", async () => {
     const saveQueue = new SaveQueue({ maxActiveOperations: 0, maxPendingBytesPerSession: 10 });
@@ -201,7 +204,7 @@ describe("Save As", () => {
   });
 });
 
-it("gives up a checkpoint as soon as the document has moved on", async () => {
+it("stops a checkpoint as soon as there is a newer version of the document", async () => {
   const test = await open();
   const superseded = { kind: "superseded" };
   expect(await test.port.checkpoint(test.snapshot())).toEqual(superseded);
@@ -244,11 +247,14 @@ it("marks only a document without unsaved changes as closed cleanly", async () =
   expect(await recoverIn(test.folder)).toEqual({ kind: "clean" });
 });
 
-it.each(["checkpoint", "save"] as const)("takes the clean mark back when a %s follows it", async (operation) => {
-  const test = await open();
-  await test.port.writeCleanClose();
-  test.onStep((step) => step === "temp-write" && diskFull());
-  await test.port[operation](test.edit()).catch(() => {});
-  await test.ownership.dispose();
-  expect(await recoverIn(test.folder)).toMatchObject({ kind: "recovered", revision: 1 });
-});
+it.each(["checkpoint", "save"] as const)(
+  "a document that was marked as closed can be recovered after another %s",
+  async (operation) => {
+    const test = await open();
+    await test.port.writeCleanClose();
+    test.onStep((step) => step === "temp-write" && diskFull());
+    await test.port[operation](test.edit()).catch(() => {});
+    await test.ownership.dispose();
+    expect(await recoverIn(test.folder)).toMatchObject({ kind: "recovered", revision: 1 });
+  },
+);

@@ -151,7 +151,7 @@ it.each([
   expect(drawn.map(({ points, fill }) => [points.length, fill])).toEqual(Array(markers).fill([8, "#4472C4"]));
 });
 
-it("draws the marks of a series with the edge that they state", () => {
+it("the marks of a series have their own outline", () => {
   const look = `<c:symbol val="circle"/><c:spPr>${solidFillXml("FFFFFF")}<a:ln w="19050">${solidFillXml("FF0000")}</a:ln></c:spPr>`;
   const node = drawXml(withSeriesStyle("line", `<c:marker>${look}</c:marker>`));
   expect(node.markers[0]).toMatchObject({ color: "#FFFFFF", outline: { color: "#FF0000", widthPx: 1.5 } });
@@ -181,7 +181,7 @@ it.each(["area", "line", "scatter", "radar"] as const)("dashes the line of %s se
   expect(drawn.map(({ widthPx, dash }) => [widthPx, dash])).toEqual(Array(2).fill([3, [12, 9]]));
 });
 
-it("colours a line that has a gradient by its middle", () => {
+it("a line with a gradient is drawn in the colour of its middle", () => {
   const stops = ["FF0000", "00FF00", "0000FF"].map((hex, at) => {
     return `<a:gs pos="${at * 50000}">${solidFillXml(hex).replace(/<\/?a:solidFill>/g, "")}</a:gs>`;
   });
@@ -189,7 +189,7 @@ it("colours a line that has a gradient by its middle", () => {
   expect(drawXml(withSeriesStyle("line", `<c:spPr>${line}</c:spPr>`)).polylines[0]!.color).toBe("#00FF00");
 });
 
-it("shows the title and the legend on the ground that they state", () => {
+it("the title and the legend have their own backgrounds", () => {
   const series = [{ name: "North", values: [1, 2] }];
   const xml = buildChartSpaceXml({ kind: "bar", categories: ["1", "2"], series, title: "Sales", legendPos: "r" });
   const ground = `<c:spPr>${solidFillXml("112233")}</c:spPr>`;

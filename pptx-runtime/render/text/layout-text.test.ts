@@ -129,7 +129,7 @@ describe("line breaking, six characters to a line", () => {
     ]);
   });
 
-  test("lines tell an editor how they ended", () => {
+  test("lines have the information that an editor needs about their ends", () => {
     const { lines } = lay([para(["Hello world", "\n"])]);
     expect(lines).toMatchObject([
       { paraStart: true, trailingSpace: true },
@@ -140,7 +140,7 @@ describe("line breaking, six characters to a line", () => {
     expect(texts(lay([para("Hello world")], { wrap: false }))).toEqual(["Hello world"]);
   });
 
-  test("a paragraph without runs is as high as the text it waits for", () => {
+  test("an empty paragraph is as high as text in it would be", () => {
     expect(lay([{ runs: [], emptyRun: { text: "", fontSize: 30 } }, para("x")]).lines).toMatchObject([
       { height: 48 },
       { height: 24 },
@@ -265,7 +265,7 @@ describe("bullets", () => {
     expect(runsOf(layout)[0]).toMatchObject({ text, fontFamily: "Arial" });
   });
 
-  test("what a bullet doesn't state is drawn as inherited, and edited so too", () => {
+  test("a bullet has its inherited formats, unless it was changed to have none", () => {
     const inherited = { color: "#FF0000", font: "Arial", sizePct: 50 };
     const bullets: BulletModel[] = [
       { type: "char", char: "-", inherited },
@@ -282,7 +282,7 @@ describe("bullets", () => {
     ]);
   });
 
-  test("a bullet hangs in the indent or pushes the first line aside", () => {
+  test("a bullet is in the indent, or else moves the first line", () => {
     const bullet: BulletModel = { type: "char", char: "§", font: "Wingdings" };
     const hanging = lay([para("abc de", { bullet, marL: 20 * PX, indent: -20 * PX })]);
     expect(starts(hanging)).toEqual([[0, 20], [20]]);
@@ -317,7 +317,7 @@ describe("bullets", () => {
 describe("frames", () => {
   const lines = (count: number) => Array.from({ length: count }, () => para("a"));
 
-  test("what is centred in a box smaller than its insets stays in the middle", () => {
+  test("centred text stays in the middle of a box that is smaller than its margins", () => {
     const insets = { l: 10 * PX, t: 5 * PX, r: 10 * PX, b: 5 * PX };
     const small = { boxWidthPx: 12, boxHeightPx: 8 };
     const layout = lay([para("a", { align: "center" })], { insets, anchor: "middle", wrap: false }, small);
@@ -325,7 +325,7 @@ describe("frames", () => {
     expect(layout.insets.t + layout.lines[0]!.top + 12).toBeCloseTo(4);
   });
 
-  test("spacing before spares the first paragraph, spacing after the last of a cell", () => {
+  test("the space before the first paragraph is left out, and that after the last one of a cell", () => {
     const spaced = [0, 1].map(() => para("a", { spaceBefore: 12, spaceAfterPct: 50 }));
     expect(lay(spaced).lines.map(({ top }) => top)).toEqual([0, 52]);
     expect([lay(spaced).contentHeight, lay(spaced, {}, { trimEdgeSpacing: true }).contentHeight]).toEqual([88, 76]);
@@ -354,7 +354,7 @@ describe("frames", () => {
     );
   });
 
-  test("lines that are kept apart grow into the room that is left", () => {
+  test("a text whose line spacing can't be reduced further still fills its frame", () => {
     const title = para([{ text: "一".repeat(24), fontSize: 30 }], { lineHeight: 90 });
     const layout = lay([title], { autofit: "shrink" }, { boxWidthPx: 200, boxHeightPx: 56 });
     expect([layout.lines.length, layout.fontScale]).toEqual([2, 0.64]);
@@ -405,7 +405,7 @@ describe("frames", () => {
     ]);
   });
 
-  test("a mark hangs below its column too", () => {
+  test("hanging punctuation also extends below a vertical column", () => {
     const column = (align: TextAlign) =>
       lay(
         [para("一二三。四", { align, hangingPunct: true })],
@@ -423,7 +423,7 @@ describe("frames", () => {
     expect(texts(layout)).toEqual(["日本語日本", "語。本"]);
   });
 
-  test("brackets lie on their side in a column, and commas move to its right", () => {
+  test("in vertical text, brackets are rotated, and commas move to the right", () => {
     const { lines } = lay([para("（日，本")], { vert: "eaVert" });
     expect(lines[0]?.runs).toMatchObject([{ rotate90: true }, { x: 43 }, { x: 55, baselineY: 34 }, { x: 43 }]);
   });
@@ -452,12 +452,12 @@ describe("frames", () => {
   });
 });
 
-test("raised text is two thirds as large, on a line of full height", () => {
+test("superscripts have two thirds of the font size, but the line keeps its height", () => {
   const { lines } = lay([para([{ text: "2", baseline: 30, fontSize: 22.5 }])]);
   expect(lines).toMatchObject([{ height: 36, runs: [{ fontSizePx: 20, baselineShiftPx: 9 }] }]);
 });
 
-test("small letters become smaller capitals, in the same word and on a line of full height", () => {
+test("small capitals don't split words, and the line keeps its height", () => {
   const layout = lay([para([{ text: "Ab Cde", cap: "small" }])], {}, { boxWidthPx: 50 });
   expect(texts(layout)).toEqual(["AB", "CDE"]);
   expect(runsOf(layout).map(({ fontSizePx }) => fontSizePx)).toEqual([20, 16, 20, 16]);

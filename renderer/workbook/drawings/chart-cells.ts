@@ -2,13 +2,13 @@
 import { areaAround, type CellArea, type CellScalar, cellArea } from "../../../shared/workbook/index.ts";
 import { type ChartLayout, columnArea, detectChartSeries, headerArea } from "./chart-series.ts";
 import { type FormatAt, withDateLabels } from "./date-labels.ts";
-import { type MarkedLines, markedAreas, onlyMarked } from "./marked-lines.ts";
+import { onlySelected, type SelectedLines, selectedAreas } from "./selected-lines.ts";
 
 export interface ChartBlock {
   readonly area: CellArea;
   /** The values of the whole area. */
   readonly values: readonly (readonly CellScalar[])[];
-  readonly marked?: MarkedLines | undefined;
+  readonly selected?: SelectedLines | undefined;
 }
 
 const ORIGIN = cellArea(0, 0);
@@ -24,13 +24,13 @@ interface Reading {
  * The parts of a chart. Undefined if the cells contain nothing that can be drawn. Cells that were selected separately
  * form several areas.
  */
-export function chartCells({ area, values, marked }: ChartBlock, { isScatter, formatAt, date1904, known }: Reading) {
+export function chartCells({ area, values, selected }: ChartBlock, { isScatter, formatAt, date1904, known }: Reading) {
   // In a scatter chart, dates stay numbers, since they are positions on an axis.
   const labelled = isScatter ? values : withDateLabels(values, area, formatAt, date1904);
-  const data = detectChartSeries(onlyMarked(labelled, marked), { numericCategoryColumn: isScatter, ...known });
+  const data = detectChartSeries(onlySelected(labelled, selected), { numericCategoryColumn: isScatter, ...known });
   if (!data) return undefined;
   const onSheet = (cells: CellArea) =>
-    markedAreas(cells, marked).map(({ startRow, endRow, startColumn, endColumn }) => ({
+    selectedAreas(cells, selected).map(({ startRow, endRow, startColumn, endColumn }) => ({
       startRow: area.startRow + startRow,
       endRow: area.startRow + endRow,
       startColumn: area.startColumn + startColumn,
@@ -48,7 +48,7 @@ export function chartCells({ area, values, marked }: ChartBlock, { isScatter, fo
       .some((row) => typeof row[startColumn - area.startColumn] === "number"),
   );
   // Dates are unique names, so one column is enough. Columns that were selected separately don't form a single area.
-  const names = isScatter || isDated || marked ? data.names.slice(0, 1) : data.names;
+  const names = isScatter || isDated || selected ? data.names.slice(0, 1) : data.names;
   const labels = names.length > 1 ? [[...first, ...cellsOf(names.length - 1)].reduce(areaAround)] : first;
   return { ...data, series, names, labels };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { areaAround, type CellArea, parseArea } from "../../../shared/workbook/index.ts";
 import { buildChartVisual, secondaryAxisOf } from "./chart-visual.ts";
-import { markedLines } from "./marked-lines.ts";
+import { selectedLines } from "./selected-lines.ts";
 
 const ROWS = [
   ["", "Sales", "Cost", "Rest"],
@@ -22,7 +22,7 @@ function chartOf(addresses: readonly string[], others: Place["others"] = []) {
     chartType: "column",
     area,
     values: valuesIn(area),
-    marked: markedLines(areas),
+    selected: selectedLines(areas),
     formatAt: () => undefined,
     others,
   });
@@ -32,17 +32,17 @@ const valuesIn = ({ startRow, endRow, startColumn, endColumn }: CellArea) =>
   ROWS.slice(startRow, endRow + 1).map((row) => row.slice(startColumn, endColumn + 1));
 
 test.each([
-  { marked: ["A1:A4", "C1:C4"], names: ["Cost"], values: ["C2:C4"], categories: "A2:A4" },
-  { marked: ["C1:D4", "A1:A4"], names: ["Cost", "Rest"], values: ["C2:C4", "D2:D4"], categories: "A2:A4" },
-  { marked: ["A1:D1", "A3:D3"], names: ["Feb"], values: ["B3:D3"], categories: "B1:D1" },
-  { marked: ["A1", "C1:D1", "A4", "C4:D4"], names: ["Mar"], values: ["C4:D4"], categories: "C1:D1" },
-  { marked: ["A1", "C1", "A3:A4", "C3:C4"], names: ["Cost"], values: ["C3:C4"], categories: "A3:A4" },
-  { marked: ["A1:B2", "A4:B4"], names: ["Sales"], values: ["B2,B4"], categories: "A2,A4" },
-])("a chart of $marked leaves out what lies between", ({ marked, names, values, categories }) => {
+  { selected: ["A1:A4", "C1:C4"], names: ["Cost"], values: ["C2:C4"], categories: "A2:A4" },
+  { selected: ["C1:D4", "A1:A4"], names: ["Cost", "Rest"], values: ["C2:C4", "D2:D4"], categories: "A2:A4" },
+  { selected: ["A1:D1", "A3:D3"], names: ["Feb"], values: ["B3:D3"], categories: "B1:D1" },
+  { selected: ["A1", "C1:D1", "A4", "C4:D4"], names: ["Mar"], values: ["C4:D4"], categories: "C1:D1" },
+  { selected: ["A1", "C1", "A3:A4", "C3:C4"], names: ["Cost"], values: ["C3:C4"], categories: "A3:A4" },
+  { selected: ["A1:B2", "A4:B4"], names: ["Sales"], values: ["B2,B4"], categories: "A2,A4" },
+])("a chart of $selected leaves out what lies between", ({ selected, names, values, categories }) => {
   const absolute = (address: string) => `'Data'!${address.replace(/([A-Z])(\d)/g, "$$$1$$$2")}`;
   const reference = (addresses: string) =>
     addresses.includes(",") ? `(${addresses.split(",").map(absolute).join(",")})` : absolute(addresses);
-  const series = chartOf(marked)?.chart?.series ?? [];
+  const series = chartOf(selected)?.chart?.series ?? [];
   expect(series.map(({ name }) => name)).toEqual(names);
   expect(series.map(({ valuesRef }) => valuesRef)).toEqual(values.map(reference));
   expect(new Set(series.map(({ categoriesRef }) => categoriesRef))).toEqual(new Set([reference(categories)]));

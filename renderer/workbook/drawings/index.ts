@@ -33,13 +33,13 @@ export { dateCategories, dateLabel, formatsOf, withDateLabels } from "./date-lab
 export { editedChart } from "./edited-chart.ts";
 export { findVisual, shownVisuals } from "./file-visuals.ts";
 export { forgetLiveSeries, type SeriesData, setSeriesData } from "./live-series.ts";
-export { type MarkedLines, markedLines, onlyMarked } from "./marked-lines.ts";
 export { chartPalette, paletteColor, pointColor, seriesColor } from "./palette.ts";
 export { readPicture } from "./picture-reads.ts";
 export { anchorFor, fittedPicture, PICTURE_EXECUTORS, pictureDataUrl, placeOf } from "./pictures.ts";
 export { hiddenIn, pointsInSight } from "./points-in-sight.ts";
 export { isDeleted, setRenewal, untilRenewed, withRenewedPoints } from "./renewed-points.ts";
 export { keepVisualIds, ownVisual } from "./saved-visuals.ts";
+export { onlySelected, type SelectedLines, selectedLines } from "./selected-lines.ts";
 export { nameOfSeries } from "./series-name.ts";
 export { editedShape, newShapeVisual } from "./shape-visual.ts";
 export { SHAPE_EXECUTORS } from "./shapes.ts";

@@ -1,6 +1,6 @@
 /** Reads the pictures of a workbook from the host when they are first needed. */
 import { isMetafileType, metafileToDataUrl } from "../../metafiles/index.ts";
-import { copiedVisualId } from "../journal/index.ts";
+import { originalVisualId } from "../journal/index.ts";
 
 interface Read {
   readonly url: Promise<string | undefined>;
@@ -18,7 +18,7 @@ const fileIds = new Map<string, ReadonlyMap<string, string>>();
 /** The id of an object in the file. Until a copied sheet is saved, its pictures are read from the original sheet. */
 export function idInFile(sessionId: string, visualId: string): string {
   const known = fileIds.get(sessionId)?.get(visualId);
-  const source = copiedVisualId(visualId);
+  const source = originalVisualId(visualId);
   return known ?? (source === undefined ? visualId : idInFile(sessionId, source));
 }
 

@@ -25,7 +25,7 @@ export { installFormulaEngine } from "./engine/install.ts";
 export { followMovedCells } from "./engine/moves/cell-followers.ts";
 export { prepareFormulas } from "./engine/moves/formulas.ts";
 export { changesOfNames } from "./engine/moves/names.ts";
-export { wordsOf } from "./engine/plain-words.ts";
+export { nameResolverOf } from "./engine/name-resolver.ts";
 export { computesArrays } from "./engine/results.ts";
 export { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "./engine/rewritten-formulas.ts";
 export { installShowFormulasInterceptor } from "./engine/shown-cells.ts";

@@ -19,10 +19,11 @@ interface CopiedVisuals {
   readonly partNames: ReadonlyMap<string, string>;
 }
 
+/** The end of a copied object's id, after the id of the original. */
 const MARK = /~[0-9a-f]{8}$/;
 
 /** The id of the original of a copied object. */
-export const copiedVisualId = (id: string): string | undefined => (MARK.test(id) ? id.replace(MARK, "") : undefined);
+export const originalVisualId = (id: string): string | undefined => (MARK.test(id) ? id.replace(MARK, "") : undefined);
 
 /** Adjusts references to the source sheet, so that a copied chart reads the copied cells. */
 const toCopy = (source: NamedSheet, copy: NamedSheet) => (reference: string) =>

@@ -9,7 +9,7 @@ export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
 export { richRunsFromText } from "./cells/rich-text.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
 export { followInClipboard } from "./clipboard.ts";
-export { copiedVisualId, remainingChartEdits, visualOfCopy } from "./copied-visuals.ts";
+export { originalVisualId, remainingChartEdits, visualOfCopy } from "./copied-visuals.ts";
 export { mergeChartEdit, mergeVisualEdit, rewrittenSeries, setVisualJournalEntries } from "./drawings.ts";
 export {
   type AddedTable,

@@ -31,7 +31,7 @@ export function isUndoHook({ id }: IMutationInfo): boolean {
   return id === HOOK_ID;
 }
 
-/** Whether a step of the history can still do this part of it after a save. */
+/** Whether a mutation in the history can still be undone and redone after a save. */
 export function outlivesSaves(mutation: IMutationInfo): boolean {
   return !isUndoHook(mutation) || changes.get(mutation.params as HookParams)?.outlivesSaves === true;
 }
@@ -40,7 +40,7 @@ export function isUndoneLast({ params }: IMutationInfo): boolean {
   return changes.get(params as HookParams)?.isUndoneLast === true;
 }
 
-/** The change as mutations that the grid's history can hold. */
+/** Converts a change to mutations, which the grid's history can store. */
 export function hooksFor(
   { univer }: Pick<GridRuntime, "univer">,
   change: JournalChange,
@@ -56,7 +56,7 @@ export function hooksFor(
   return { undo: hookOf("undo"), redo: hookOf("redo") };
 }
 
-/** A step of its own in the history. */
+/** Adds a change to the history as a separate step. */
 export function pushUndoHook(runtime: GridRuntime, change: JournalChange): void {
   const unitID = runtime.api.getActiveWorkbook()?.getId();
   if (unitID === undefined) return;
@@ -66,8 +66,8 @@ export function pushUndoHook(runtime: GridRuntime, change: JournalChange): void 
 }
 
 /**
- * Joins the step that the grid has just made, so that one undo takes back both. `before` is what was on top of the history
- * until then; without a new step, the change gets one of its own.
+ * Adds a change to the step that the grid has just made, so that one undo reverts both. `before` is the last step of the
+ * history before that. If the grid has made no new step, the change becomes a separate one.
  */
 export function attachUndoHook(runtime: GridRuntime, change: JournalChange, before: Nullable<IUndoRedoItem>): void {
   const top = runtime.univer.__getInjector().get(IUndoRedoService).pitchTopUndoElement();

@@ -11,9 +11,9 @@ import { installSheetFeatures, showFileFilter } from "../features/index.ts";
 import {
   adoptFileArrays,
   formulasToCompute,
+  nameResolverOf,
   readFormulaTexts,
   recalculateAfterLoad,
-  wordsOf,
 } from "../formulas/index.ts";
 import { cellKey, placeOfKey, toFileIndex } from "../journal/index.ts";
 import { readScreens, settleFormulas } from "../reading/index.ts";
@@ -147,7 +147,7 @@ async function handToEngine({ state: lazy, runtime, isCurrent }: LoadTask, workb
     });
   }
   // The formulas are read now, since going through all cells would otherwise delay the first edit.
-  void readFormulaTexts(formulasToCompute(runtime), wordsOf(runtime, lazy));
+  void readFormulaTexts(formulasToCompute(runtime), nameResolverOf(runtime, lazy));
   await nextTask();
   if (!isCurrent()) return;
   recalculateAfterLoad(runtime, lazy);

@@ -61,21 +61,21 @@ beforeAll(() => {
 });
 
 test.each([
-  { marked: "C:C", meant: "A3:C6", why: "the longest list in a column, without its title and totals" },
-  { marked: "A:A", meant: "A3:C6", why: "from its first column, which begins with the title" },
-  { marked: "C4:C5", meant: "A4:C5", why: "no more rows than were marked" },
-  { marked: "B3:B7", meant: "A3:C6", why: "past an empty cell, and not with the totals" },
-  { marked: "A4:C6", meant: "A4:C6", why: "whole records already" },
-  { marked: "J2:J4", meant: "I2:J4", why: "not the merged name of their group" },
-  { marked: "P4", meant: "L1:P4", why: "not the totals, whatever stands below them" },
-  { marked: "S4", meant: "R3:T6", why: "not the lines above the headings" },
-  { marked: "R:T", meant: "R3:T10", why: "nor where whole columns are marked" },
-  { marked: "R5:T6", meant: "R5:T6", why: "records with gaps, when they are marked" },
-  { marked: "E:E", meant: "E3:E10", why: "a column that stands alone" },
-])("$marked means $meant: $why", async ({ marked, meant }) => {
+  { selected: "C:C", meant: "A3:C6", why: "the longest list in a column, without its title and totals" },
+  { selected: "A:A", meant: "A3:C6", why: "from its first column, which begins with the title" },
+  { selected: "C4:C5", meant: "A4:C5", why: "no more rows than were selected" },
+  { selected: "B3:B7", meant: "A3:C6", why: "past an empty cell, and not with the totals" },
+  { selected: "A4:C6", meant: "A4:C6", why: "whole records already" },
+  { selected: "J2:J4", meant: "I2:J4", why: "not the merged name of their group" },
+  { selected: "P4", meant: "L1:P4", why: "not the totals, whatever stands below them" },
+  { selected: "S4", meant: "R3:T6", why: "not the lines above the headings" },
+  { selected: "R:T", meant: "R3:T10", why: "nor where whole columns are selected" },
+  { selected: "R5:T6", meant: "R5:T6", why: "records with gaps, when they are selected" },
+  { selected: "E:E", meant: "E3:E10", why: "a column that stands alone" },
+])("$selected means $meant: $why", async ({ selected, meant }) => {
   const workbook = grid.api.getActiveWorkbook() ?? expect.fail();
   const sheet = workbook.getActiveSheet();
-  const range = sheet.getRange(marked);
+  const range = sheet.getRange(selected);
   const runtime = { ...grid, lease: createLeaseRecord() };
   const target = { runtime, api: grid.api, workbook, sheet, range, ranges: [range.getRange()] };
   const area = await recordsAt(target, { lazyWorkbookRef: { current: undefined }, setMessage: expect.fail });

@@ -51,16 +51,16 @@ type DataContext = Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">;
  * people were told, or if people have cancelled the command meanwhile.
  */
 async function readRecords(target: GridTarget, context: DataContext) {
-  const marked = await dataAreaOf(target, context);
+  const selected = await dataAreaOf(target, context);
   const state = context.lazyWorkbookRef.current;
   const sheetId = target.sheet.getSheetId();
   // In a large file, cells beside the selected ones may not be loaded yet.
   const extent = state && !isSheetWhole(state, sheetId) ? sheetExtent(state, sheetId) : undefined;
-  const endColumn = Math.max(marked.endColumn, (extent?.columns ?? 0) - 1);
-  const read = extent && cellCountOf(marked) > 1 ? { ...marked, startColumn: 0, endColumn } : marked;
+  const endColumn = Math.max(selected.endColumn, (extent?.columns ?? 0) - 1);
+  const read = extent && cellCountOf(selected) > 1 ? { ...selected, startColumn: 0, endColumn } : selected;
   if (!(await loadForCommand(target, read, context))) return undefined;
   if (!(await resultsForChange(target.runtime, state, sheetId, context.setMessage))) return undefined;
-  return { marked, whole: wholeRecords(target.sheet, marked, state) };
+  return { selected, whole: wholeRecords(target.sheet, selected, state) };
 }
 
 /** The cells for commands that don't reorder them, or that work on whole rows. */
@@ -75,13 +75,13 @@ export async function recordsAt(target: GridTarget, context: DataContext): Promi
 export async function movableAreaOf(target: GridTarget, context: DataContext): Promise<CellArea | undefined> {
   const read = await readRecords(target, context);
   if (!read) return undefined;
-  const { marked, whole } = read;
+  const { selected, whole } = read;
   // A single selected cell means its whole list, with complete records.
-  if (cellCountOf(target.range.getRange()) === 1 && marked.endRow > marked.startRow) return whole;
-  const isWhole = whole.startColumn === marked.startColumn && whole.endColumn === marked.endColumn;
-  return isWhole || marked.startRow === marked.endRow
-    ? marked
-    : askWhichCells({ ...marked, startRow: whole.startRow }, whole);
+  if (cellCountOf(target.range.getRange()) === 1 && selected.endRow > selected.startRow) return whole;
+  const isWhole = whole.startColumn === selected.startColumn && whole.endColumn === selected.endColumn;
+  return isWhole || selected.startRow === selected.endRow
+    ? selected
+    : askWhichCells({ ...selected, startRow: whole.startRow }, whole);
 }
 
 /**

@@ -259,26 +259,26 @@ export function tableAwareRange(sheet: FWorksheet, selection: CellArea, state: L
 }
 
 /** The longest of the lists within the selected cells. Others may be a few rows with remarks above it. */
-function longestListIn(sheet: FWorksheet, marked: CellArea, state: LazyWorkbook | undefined): CellArea | undefined {
+function longestListIn(sheet: FWorksheet, selected: CellArea, state: LazyWorkbook | undefined): CellArea | undefined {
   const contentAt = contentsOf(sheet);
   const filledColumn = (row: number) => {
-    for (let column = marked.startColumn; column <= marked.endColumn; column++)
+    for (let column = selected.startColumn; column <= selected.endColumn; column++)
       if (hasContent(contentAt(row, column))) return column;
     return undefined;
   };
   const lists = state ? tablesOn(state, sheet).map((table) => withNotesBeside(sheet, table, state)) : [];
   const filtered = filteredList(sheet);
   if (filtered && !lists.some((table) => areasTouch(table, filtered))) lists.push(filtered);
-  const own = lists.filter((list) => areasTouch(list, marked));
+  const own = lists.filter((list) => areasTouch(list, selected));
   const found = [...own];
-  for (let row = marked.startRow; row <= marked.endRow; row++) {
+  for (let row = selected.startRow; row <= selected.endRow; row++) {
     const column = filledColumn(row);
     if (column === undefined) continue;
     const list = listAt(sheet, row, column, state);
     // A title directly above a table or filter isn't a list of its own.
     if (list && !own.some((one) => areasTouch(one, list))) found.push(list);
     row = Math.max(row, list?.endRow ?? row);
-    while (row < marked.endRow && filledColumn(row + 1) !== undefined) row++;
+    while (row < selected.endRow && filledColumn(row + 1) !== undefined) row++;
   }
   const [longest] = found.sort((a, b) => b.endRow - b.startRow - (a.endRow - a.startRow));
   return longest;
@@ -288,17 +288,17 @@ function longestListIn(sheet: FWorksheet, marked: CellArea, state: LazyWorkbook 
  * The selected cells extended to complete records. If a column were sorted alone, its values would be assigned to other
  * records.
  */
-export function wholeRecords(sheet: FWorksheet, marked: CellArea, state: LazyWorkbook | undefined): CellArea {
-  const list = longestListIn(sheet, marked, state);
-  if (!list || (marked.startColumn <= list.startColumn && marked.endColumn >= list.endColumn)) return marked;
-  const startRow = Math.max(marked.startRow, list.startRow);
-  const endRow = Math.min(marked.endRow, list.endRow);
-  let startColumn = Math.min(marked.startColumn, list.startColumn);
+export function wholeRecords(sheet: FWorksheet, selected: CellArea, state: LazyWorkbook | undefined): CellArea {
+  const list = longestListIn(sheet, selected, state);
+  if (!list || (selected.startColumn <= list.startColumn && selected.endColumn >= list.endColumn)) return selected;
+  const startRow = Math.max(selected.startRow, list.startRow);
+  const endRow = Math.min(selected.endRow, list.endRow);
+  let startColumn = Math.min(selected.startColumn, list.startColumn);
   // A merged cell beside all of these rows is the name of their group, and doesn't belong to the records.
-  while (startColumn < marked.startColumn && endRow > startRow) {
+  while (startColumn < selected.startColumn && endRow > startRow) {
     const merged = sheet.getSheet().getMergedCell(startRow, startColumn);
     if (!merged || merged.endRow < endRow) break;
-    startColumn = Math.min(merged.endColumn + 1, marked.startColumn);
+    startColumn = Math.min(merged.endColumn + 1, selected.startColumn);
   }
-  return { startRow, endRow, startColumn, endColumn: Math.max(marked.endColumn, list.endColumn) };
+  return { startRow, endRow, startColumn, endColumn: Math.max(selected.endColumn, list.endColumn) };
 }

@@ -9,16 +9,16 @@ const t = defineMessages({
     "It belongs to the same list. If only the selected cells change places, its records are torn apart.",
   ],
   whole: ["扩展选定区域（{range}）", "Expand the selection ({range})"],
-  marked: ["只处理当前选定区域（{range}）", "Continue with the current selection ({range})"],
+  selected: ["只处理当前选定区域（{range}）", "Continue with the current selection ({range})"],
 });
 
 interface RecordsQuestionProps {
-  readonly marked: CellArea;
+  readonly selected: CellArea;
   readonly whole: CellArea;
   readonly onAnswer: (area?: CellArea) => void;
 }
 
-function RecordsQuestion({ marked, whole, onAnswer }: RecordsQuestionProps) {
+function RecordsQuestion({ selected, whole, onAnswer }: RecordsQuestionProps) {
   const [isWhole, setIsWhole] = useState(1);
   return (
     <Dialog
@@ -27,13 +27,13 @@ function RecordsQuestion({ marked, whole, onAnswer }: RecordsQuestionProps) {
       description={t.note()}
       width={400}
       onClose={() => onAnswer()}
-      onSubmit={() => onAnswer(isWhole ? whole : marked)}
+      onSubmit={() => onAnswer(isWhole ? whole : selected)}
     >
       <RadioGroup
         value={isWhole}
         options={[
           { value: 1, label: t.whole({ range: areaAddress(whole) }) },
-          { value: 0, label: t.marked({ range: areaAddress(marked) }) },
+          { value: 0, label: t.selected({ range: areaAddress(selected) }) },
         ]}
         onChange={setIsWhole}
       />
@@ -42,8 +42,8 @@ function RecordsQuestion({ marked, whole, onAnswer }: RecordsQuestionProps) {
 }
 
 /** Asks people whether to use only the selected cells or complete records. Undefined if they cancel. */
-export function askWhichCells(marked: CellArea, whole: CellArea): Promise<CellArea | undefined> {
+export function askWhichCells(selected: CellArea, whole: CellArea): Promise<CellArea | undefined> {
   return showDialog<CellArea | undefined>((close) => (
-    <RecordsQuestion marked={marked} whole={whole} onAnswer={close} />
+    <RecordsQuestion selected={selected} whole={whole} onAnswer={close} />
   ));
 }

@@ -4,7 +4,10 @@ import type { ComputedCell, LazyWorkbook } from "./lazy-workbook.ts";
 
 const NONE: ReadonlyMap<CellKey, ComputedCell> = new Map();
 
-/** The results at the present places of their cells, without those of cells that were filled or cleared since. */
+/**
+ * The results that the host has computed for a sheet, by the present places of their cells. Cells that were filled or
+ * cleared since are left out.
+ */
 export function hostResults(
   { editJournal, recalc }: LazyWorkbook,
   sheetId: SheetId,

@@ -150,7 +150,7 @@ async function enter(runtime: GridRuntime, host: HTMLElement, { text, end }: Typ
 
 const hasWorkbook = ({ api }: GridRuntime) => api.getActiveWorkbook() !== null;
 
-/** Waits for the next frame, or for a timer if the view isn't visible, since there are no frames then. */
+/** Waits before the next check. A hidden page draws no frames, so this waits until it is visible again. */
 function nextLook(): Promise<unknown> {
   if (!document.hidden) return pause(LOOK_MS);
   return new Promise((resolve) => document.addEventListener("visibilitychange", resolve, { once: true }));

@@ -22,7 +22,7 @@ import {
 import { readLinkedWorkbooks } from "./linked-workbooks.ts";
 import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
-import { formulaWords } from "./sheets/formula-words.ts";
+import { formulaScopes } from "./sheets/formula-scopes.ts";
 import { lackResults, masterFinder } from "./sheets/formulas.ts";
 import { readSheetMetadata } from "./sheets/metadata.ts";
 import { readPageSetup, readPrintPlacement } from "./sheets/page-setup.ts";
@@ -59,8 +59,8 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
   const visuals: VisualObject[] = [];
 
   const names = definedNamesOf(workbook);
-  const speaking: { readonly name: string; readonly tables: readonly SheetTable[] }[] = [];
-  const wordsOf = formulaWords(names, speaking);
+  const knownSheets: { readonly name: string; readonly tables: readonly SheetTable[] }[] = [];
+  const scopeOf = formulaScopes(names, knownSheets);
   const described = opened.sheets.map((sheet, at) => {
     const { id, path, xml } = sheet;
     const frame = parseRoot(frameOf(xml));
@@ -69,9 +69,9 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     const features = readFeatures(parts, path, frame, formats.palette, addStyle, checked);
     const metadata = readSheetMetadata(parts, sheet, frame, features, formats, people);
     const { tables } = metadata;
-    const words = wordsOf(metadata.name);
-    speaking.push(metadata);
-    sheets.set(id, { xml, features, tables, words, masterOf: masterFinder(xml, context, { tables, words }) });
+    const scope = scopeOf(metadata.name);
+    knownSheets.push(metadata);
+    sheets.set(id, { xml, features, tables, scope, masterOf: masterFinder(xml, context, { tables, scope }) });
     const grid = gridOf(metadata, (row, name) => rowAttribute(xml, row, name));
     const drawn = readVisuals(parts, sheet, frame, grid, formats.theme);
     for (const visual of drawn) visuals.push(visual);

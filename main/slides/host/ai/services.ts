@@ -2,7 +2,7 @@
 import { join } from "node:path";
 import { buildGeneratedPagePptx } from "../../../../pptx-runtime/authoring/index.ts";
 import { ended } from "../../../../shared/index.ts";
-import { homeFolder, logLack, resolveProjectRoot } from "../../../base/index.ts";
+import { homeFolder, logUnsupported, resolveProjectRoot } from "../../../base/index.ts";
 import {
   PinnedAiNetworkEgress,
   PptxAiHost,
@@ -37,7 +37,7 @@ export function createAiServices(getHost: () => SlidesHost, options: SlidesHostO
     }),
     async encryption() {
       const cipher = await app.system.stringCipher();
-      if (!cipher.ok) logLack(cipher);
+      if (!cipher.ok) logUnsupported(cipher);
       return cipher.ok ? cipher : undefined;
     },
     emit(viewId, accessToken, name, chunk) {

@@ -92,7 +92,8 @@ export async function invokePublicApi(
   } catch (error) {
     const { head, receipt } = outcome();
     const rawCode = errorCode(error) ?? "IPC_INTERNAL_ERROR";
-    // These refuse a change. The view has made another one, while this call was waiting for a file.
+    // These errors refuse the change. The receipt then belongs to another change, which the view has made while this call
+    // was waiting for a file.
     const committed = receipt !== undefined && !isOneOf(rawCode, ["SLIDE_NOT_FOUND", "STALE_REVISION"]);
     const publicCode = committed ? COMMITTED : rawCode;
     const general = committed ? COMMITTED_MESSAGE : "The Slides public API request failed";

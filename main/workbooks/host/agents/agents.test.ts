@@ -80,7 +80,7 @@ test("a write is sent with the page's own credential, and increases the revision
   expect(hosted.revision).toBe(4);
 });
 
-type Case = [what: string, act: (road: ReturnType<typeof withThread>) => Promise<void> | void, refusal: string];
+type Case = [what: string, act: (test: ReturnType<typeof withThread>) => Promise<void> | void, refusal: string];
 
 test.each<Case>([
   ["another page answers", ({ reply }) => reply({}, 999), "wrong renderer"],
@@ -103,13 +103,13 @@ test.each<Case>([
   ],
   ["the page starts anew", ({ host, hosted }) => invalidateAgentRuntime(host, hosted, "page gone"), "page gone"],
 ])("a request fails when %s, and its id is free again", async (_, act, refusal) => {
-  const road = withThread();
-  const answer = road.ask();
-  expect(() => road.ask()).toThrow("already in flight");
+  const test = withThread();
+  const answer = test.ask();
+  expect(() => test.ask()).toThrow("already in flight");
   const failure = expect(answer).rejects.toThrow(refusal);
-  await act(road);
+  await act(test);
   await failure;
-  expect(road.host.agents.pendingRequests.size).toBe(0);
+  expect(test.host.agents.pendingRequests.size).toBe(0);
 });
 
 test("a write that can't be stored for recovery fails, and the page has to start again", async () => {

@@ -9,7 +9,7 @@ import {
 import { assertXlsxAgentReplyMatchesRequest } from "../../../../xlsx-runtime/host/index.ts";
 import { touch } from "../reclaim/activity.ts";
 import { captureAgentWrite, markRecoveryUnavailable } from "../recovery/capture.ts";
-import type { XlsxPendingAgentRequest } from "../state/agent-road.ts";
+import type { XlsxPendingAgentRequest } from "../state/agent-state.ts";
 import { assertActive, type WorkbookHost } from "../state/host.ts";
 import { assertWritable, findBySession, isReady, send } from "../state/hosted.ts";
 import { invalidateAgentRuntime } from "./fence.ts";

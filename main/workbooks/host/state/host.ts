@@ -11,7 +11,7 @@ import type { FontScale, Installation, ShutdownSequence } from "../../../base/in
 import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import type { XlsxClipboard } from "../clipboard/xlsx-clipboard.ts";
 import type { XlsxOpenGrantBroker } from "../grants/open-grants.ts";
-import type { AgentRoad } from "./agent-road.ts";
+import type { AgentState } from "./agent-state.ts";
 import type { XlsxHostedWorkbook } from "./hosted.ts";
 import type { Sheets } from "./sheets.ts";
 
@@ -60,7 +60,7 @@ export interface WorkbookHost {
   readonly clipboard: XlsxClipboard<Sender<DesktopPage>>;
   /** When each page's user last clicked something that may ask for a fact check. */
   readonly factCheckInputs: Map<number, number>;
-  readonly agents: AgentRoad;
+  readonly agents: AgentState;
   readonly recoveryRoot: string;
   /** The queues of captures by workbook session. Each is only here while it has work. */
   readonly recoveryCaptures: Map<string, Promise<unknown>>;

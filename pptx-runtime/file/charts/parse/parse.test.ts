@@ -29,7 +29,7 @@ describe("parseChartXml", () => {
     ["malformed XML", "<c:barChart>"],
     ["an unknown plot", plot("waterfall")],
     ["a series without a cache", plot("bar", series("", "<c:val><c:numRef><c:f>A!B1</c:f></c:numRef></c:val>"))],
-  ])("declines %s", (_, plotArea) => expect(parse(plotArea)).toBeUndefined());
+  ])("returns nothing for %s", (_, plotArea) => expect(parse(plotArea)).toBeUndefined());
 
   it("gives only the fields that a plain chart has", () => {
     expect(
@@ -43,7 +43,7 @@ describe("parseChartXml", () => {
     });
   });
 
-  it("knows a gradient also by the colour in its middle", () => {
+  it("a series with a gradient also has the colour of its middle", () => {
     const gradient = { type: "gradient", stops: ["1", "2", "3"].map((color, pos) => ({ pos, color })) } as const;
     const styled = plot("bar", series("<c:spPr/>"));
     const xml = `<c:chartSpace><c:chart><c:plotArea>${styled}</c:plotArea></c:chart></c:chartSpace>`;
@@ -61,7 +61,7 @@ describe("parseChartXml", () => {
     expect(parse(line + right)).not.toHaveProperty("valAxis2");
   });
 
-  it("leaves gaps in a cache, and bounds what it merely declares", () => {
+  it("missing points of a cache stay gaps, and a huge declared count is limited", () => {
     const valuesOf = (cache: string) => parse(plot("bar", series("", numbers("val", cache))))!.series[0]!.values;
     const at = (idx: number, value: string) => `<c:pt idx="${idx}"><c:v>${value}</c:v></c:pt>`;
     expect(valuesOf(set("ptCount", 3) + at(0, " 1e1 ") + at(2, "0x1") + at(4, "5"))).toStrictEqual([
@@ -239,14 +239,14 @@ describe("parseChartXml", () => {
     ],
   ])("finds the title %#", (content, chart, title) => expect(parse(plot("bar", content), chart)?.title).toBe(title));
 
-  it("takes what a title's run leaves unsaid from its paragraph", () => {
+  it("formats that a title's run doesn't have come from its paragraph", () => {
     const paragraph = `<a:p><a:pPr><a:defRPr sz="1400" b="0"/></a:pPr><a:r><a:rPr lang="en" b="1"/><a:t>T</a:t></a:r></a:p>`;
     const titled = (rich: string) => parse(plot("bar"), `<c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title>`);
     expect(titled(paragraph)).toMatchObject({ titlePt: 14, titleBold: true });
     expect(titled(paragraph.replace(' b="1"', ""))).toMatchObject({ titlePt: 14, titleBold: false });
   });
 
-  describe("states how texts look", () => {
+  describe("formats of texts", () => {
     const latin = (font: string) => `<a:latin typeface="${font}"/><a:ea typeface="+mn-ea"/>`;
     const look = (attributes: string, fonts = latin("+mn-lt")) =>
       `<c:txPr><a:p><a:pPr><a:defRPr ${attributes}>${fonts}</a:defRPr></a:pPr></a:p></c:txPr>`;
@@ -266,13 +266,13 @@ describe("parseChartXml", () => {
           legendEaFont: "+mn-ea",
         },
       ],
-    ])("of a legend in a chart whose text is %s", (_, space, looks) => {
+    ])("a legend only has the formats that differ from the chart's text, which is %s", (_, space, looks) => {
       const model = parse(plot("bar"), `<c:legend>${look('sz="1200" b="0" i="0"')}</c:legend>`, space)!;
       const stated = Object.entries(model).filter(([name]) => /^(?:defaultText|legend(?!Pos|Overlay))/.test(name));
       expect(Object.fromEntries(stated)).toStrictEqual({ ...looks, legendPt: 12 });
     });
 
-    it("of labels once, as far as those of all series look alike", () => {
+    it("formats that the labels of all series have in common are stored once", () => {
       const model = parse(plot("bar", labelled(look('sz="900" b="1"'), look('sz="900"')) + series()));
       expect(model).toMatchObject({ dataLabelPt: 9, series: [{ labelLook: { bold: true } }, {}, {}] });
       expect(model).not.toHaveProperty("dataLabelBold");
@@ -280,7 +280,7 @@ describe("parseChartXml", () => {
     });
   });
 
-  it("shows dates as their axis does, unless that follows the cells", () => {
+  it("dates have the format of their axis, unless it is linked to the cells", () => {
     const categories = numbers("cat", `<c:formatCode>m/d/yyyy</c:formatCode>${points(45366)}`);
     const shown = (linked: number) => {
       const axis = `<c:catAx><c:numFmt formatCode="mmm yy" sourceLinked="${linked}"/></c:catAx>`;
@@ -289,7 +289,7 @@ describe("parseChartXml", () => {
     expect([shown(0), shown(1)]).toEqual([["Mar 24"], ["3/15/2024"]]);
   });
 
-  it("shows the numbers of a value axis like its first series, if it follows the cells", () => {
+  it("a value axis that is linked to the cells has the format of the first series", () => {
     const values = numbers("val", `<c:formatCode>0%</c:formatCode>${points(0.5)}`);
     const formatOf = (linked: number, code: string) => {
       const axis = `<c:valAx><c:numFmt formatCode="${code}" sourceLinked="${linked}"/></c:valAx>`;
@@ -298,7 +298,7 @@ describe("parseChartXml", () => {
     expect([formatOf(1, "General"), formatOf(0, "General"), formatOf(0, "0.0")]).toEqual(["0%", undefined, "0.0"]);
   });
 
-  it("keeps the lines of a title apart", () => {
+  it("a title has separate lines", () => {
     const run = (text: string) => `<a:r><a:t>${text}</a:t></a:r>`;
     const linesOf = (rich: string) =>
       parse(plot("bar"), `<c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title>`)?.titleLines;
@@ -310,7 +310,7 @@ describe("parseChartXml", () => {
     expect(linesOf(`<a:p>${run("Q1")}</a:p><a:p/>`)).toBeUndefined();
   });
 
-  it("parts the paragraphs of an axis title by a space", () => {
+  it("the paragraphs of an axis title are joined by a space", () => {
     const rich = ["Sales", "in euros"].map((line) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`).join("");
     const axis = `<c:valAx><c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title></c:valAx>`;
     expect(parse(plot("bar") + axis)?.valAxis?.title).toBe("Sales in euros");
@@ -335,7 +335,7 @@ describe("parseChartXml", () => {
     },
   );
 
-  it("shades and thickens what a shaded style leaves to the theme", () => {
+  it("a chart style with shading gives series gradients and thicker lines, unless they have their own fill", () => {
     const phClr = '<a:schemeClr val="phClr"/>';
     const plain = `<a:solidFill>${phClr}</a:solidFill></a:fillStyleLst>`;
     const shaded = `<a:gradFill><a:gsLst><a:gs pos="0">${phClr}</a:gs></a:gsLst></a:gradFill></a:fillStyleLst>`;
@@ -417,12 +417,12 @@ describe("parseChartExXml", () => {
     expect(extended("funnel", { axes: axes + axes })).not.toHaveProperty("gapWidthPct");
   });
 
-  it("writes in its slide's text colour", () => {
+  it("the text of a funnel has the text colour of its slide", () => {
     const dark = { colors: { dk1: "#000000", lt1: "#FFFFFF" }, clrMap: { tx1: "lt1" } };
     expect(extended("funnel", {}, dark)).toMatchObject({ themeTextColor: "#FFFFFF" });
   });
 
-  it("reads a title that was only typed, and the labels of a funnel", () => {
+  it("reads a title without formats, and the labels of a funnel", () => {
     const title = "<cx:title><cx:tx><cx:txData><cx:v>Steps</cx:v></cx:txData></cx:tx></cx:title>";
     const inSeries = '<cx:dataLabels><cx:visibility seriesName="0" categoryName="0" value="1"/></cx:dataLabels>';
     expect(extended("funnel", { title, inSeries })).toMatchObject({

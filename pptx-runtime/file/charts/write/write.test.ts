@@ -79,7 +79,7 @@ describe("buildChartSpaceXml", () => {
 });
 
 describe("attachChartWorkbook", () => {
-  it("puts the data into the cells that the formulas name", async () => {
+  it("writes the data into the cells to which the chart's formulas refer", async () => {
     const archive = await open();
     const xml = attachChartWorkbook(archive, CHART, build({ textFont: "Arial" }), { ...BASE, kind: "scatter" });
     expect(xml).toContain(
@@ -130,7 +130,7 @@ describe("attachChartWorkbook", () => {
   });
 });
 
-it("ChartBuilder names ranges, and keeps the red of a colour that has no alpha pair", () => {
+it("ChartBuilder writes a name as a string, values as a reference, and a colour without alpha", () => {
   const gradientStops = [{ position: 50, color: "FF0000" }];
   const xml = ChartBuilder.seriesList("line", [
     { name: 'a"b', values: "S!B2:B3", fillType: "gradient", gradientStops },

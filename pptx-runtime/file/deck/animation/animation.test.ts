@@ -44,7 +44,7 @@ const FADE = 'presetClass="entr" presetID="10"';
 const MAIN = sequence("mainSeq", step(0, effect(FADE)));
 const INTERACTIVE = sequence("interactiveSeq", step(0, effect(FADE)));
 
-test("every effect reads back as written, under ids of its own", async () => {
+test("every effect can be written and read again, and all nodes have different ids", async () => {
   const list = ANIMATION_EFFECTS.map((name) =>
     anim({
       effect: name,
@@ -59,7 +59,7 @@ test("every effect reads back as written, under ids of its own", async () => {
   expect(slide.bodySuffix).toContain('path="M 0 0 L 1 0 E"');
 });
 
-test("triggers become click groups and offsets, and shapes get their build entries", async () => {
+test("triggers are written as groups of a click with delays, and each shape gets its entry in the build list", async () => {
   const list = [
     anim({ trigger: "withPrev" }),
     anim({ trigger: "withPrev", durationMs: 1000, delayMs: 200 }),
@@ -108,7 +108,7 @@ test("the list that a slide has changes nothing", async () => {
   expect((await animated(timing(MAIN), [anim()])).bodySuffix).toContain(timing(MAIN));
 });
 
-test("a clip still plays when its neighbour goes, and kept effects hold on to their build entries", async () => {
+test("replacing an effect keeps the playback of a clip in the same step, and the build entries of other effects", async () => {
   const play = effect('presetClass="mediacall" presetID="1"').replace('grpId="6"', 'grpId="0"');
   const other = effect(FADE, "clickEffect", 0, '<p:spTgt spid="3"/>');
   const entry = '<p:bldP spid="2" grpId="0" animBg="1"/>';
@@ -122,7 +122,7 @@ test("a clip still plays when its neighbour goes, and kept effects hold on to th
   expect(bodySuffix).toContain(`<p:bldLst><p:bldP spid="2" grpId="1"/>${entry}</p:bldLst>`);
 });
 
-test("an effect in a later step keeps its delay, and is replaced alone at the same moment", async () => {
+test("an effect after another one keeps its delay, and can be replaced without changing the other one", async () => {
   const steps = timing(sequence("mainSeq", step(0, effect(FADE)) + step(500, effect(FADE, "afterEffect", 250))));
   const follower = anim({ trigger: "afterPrev", delayMs: 250 });
   expect(getSlideAnimations(await animated(steps))).toEqual([anim(), follower]);
@@ -167,7 +167,7 @@ test.each([{ effect: "toString" }, { trigger: "soon" }, { durationMs: Number.NaN
   },
 );
 
-test("a paragraph is named by the format's own element, and read from a misspelt one too", async () => {
+test("a paragraph is written with the element of the format, and also read from a misspelt one", async () => {
   const target = (name: string) => `<p:spTgt spid="2"><p:txEl><${name} st="1" end="1"/></p:txEl></p:spTgt>`;
   expect((await animated("", [anim({ paragraph: 1 })])).bodySuffix).toContain(target("p:pRg"));
   for (const name of ["p:pRg", "p:pgRg"]) {

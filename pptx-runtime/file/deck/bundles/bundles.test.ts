@@ -69,7 +69,7 @@ test("a copy in its own deck has its own picture, the same links and no notes", 
   ]);
 });
 
-test("what was cut keeps its notes as they were formatted, in another deck too", async () => {
+test("a slide that was cut keeps its formatted notes, also in another deck", async () => {
   const cut = await openPptx(SOURCE);
   setSlideNotes(cut, 0, "Say hello\nand wait");
   const [path = ""] = cut.archive.pathsMatching(/notesSlide\d+\.xml$/);
@@ -85,7 +85,7 @@ test("what was cut keeps its notes as they were formatted, in another deck too",
   expect(partOf(reopened, pasted)).not.toContain("hlinkClick");
 });
 
-test("a family is imported once, under ids that no master or layout has, and without the slides it links to", async () => {
+test("a master is imported once with its layouts, under unused ids, and without the slides to which it links", async () => {
   const bundle = await bundleOf();
   const { reopened } = await editDeck(await createBlankPptx(), (opened) => {
     pasteLast(opened, bundle, true);
@@ -100,7 +100,7 @@ test("a family is imported once, under ids that no master or layout has, and wit
   expect(targetsOf(reopened, "ppt/slideMasters/slideMaster2.xml").at(-1)).toBe("../slides/slide1.xml");
 });
 
-test("beside pages of its own master a copy keeps its layout, whatever other masters call theirs", async () => {
+test("a copy beside slides of its own master keeps its layout, even if another master has one of the same name", async () => {
   const bundle = await bundleOf();
   const { reopened } = await editDeck({ layouts: [{ name: "Two" }] }, (opened) => {
     pasteLast(opened, bundle, true);
@@ -120,7 +120,7 @@ test.each([
   expect(chooseLayout(archive, await bundleOf(), neighbour)).toBe(`ppt/slideLayouts/slideLayout${number}.xml`);
 });
 
-test("where no layout has the name, one of the same type is chosen", async () => {
+test("if no layout has the name, one of the same type is chosen", async () => {
   const { archive } = await openPptx(buildDeck({ layouts: [{ name: "A" }, { name: "B" }], slides: [{ layout: 1 }] }));
   const giveType = (deck: OpenedPptx["archive"], path: string) =>
     deck.writeText(path, (deck.readText(path) ?? "").replace("<p:sldLayout ", '<p:sldLayout type="twoObj" '));
@@ -147,7 +147,7 @@ test("a table takes its style along, once", async () => {
   expect(partOf(reopened, "ppt/tableStyles.xml")).toBe(partOf(source.reopened, "ppt/tableStyles.xml"));
 });
 
-test("a slide is fitted into a deck of another size, and its own layout with it, once", async () => {
+test("a slide is scaled to a deck of another size, together with its own layout, and only once", async () => {
   const standard = { cx: 800, cy: 600 };
   const placeholder = shapeXml({ placeholder: 'type="title"', box: [80, 60, 640, 100] });
   const content = [
@@ -172,7 +172,7 @@ test("a slide is fitted into a deck of another size, and its own layout with it,
   expect(reopened.archive.pathsMatching(/slideMaster\d+\.xml$/)).toHaveLength(2);
 });
 
-test("a slide brings its arrangement, and no looks, where the deck has no place for its placeholders", async () => {
+test("if the deck has no layout with the slide's placeholders, the slide brings their positions, but no formats", async () => {
   const at = (placeholder: string, y: number, size: number) =>
     shapeXml({ placeholder, box: [80, y, 640, 100], text: "a" }).replace(
       "<a:lstStyle/>",
@@ -196,7 +196,7 @@ test("a slide brings its arrangement, and no looks, where the deck has no place 
   expect(reopened.archive.readText(layoutPath)).not.toMatch(/FFFFFF|Logo/);
 });
 
-test("pages of another deck each bring their own layout, once, whichever of them they are pasted after", async () => {
+test("slides of another deck bring each of their layouts once, in any order of pasting", async () => {
   const slots = [[60], [60, 170]].map((tops) =>
     tops.map((y, i) => shapeXml({ id: i + 2, placeholder: `type="body" idx="${i + 1}"`, box: [80, y, 640, 100] })),
   );
@@ -219,7 +219,7 @@ test("pages of another deck each bring their own layout, once, whichever of them
   expect([two === one, ...later]).toEqual([false, two, one]);
 });
 
-test("beside a page of this deck, a copy never takes the master that an earlier one has brought", async () => {
+test("a slide pasted beside one of this deck gets that slide's layout, and not one that was imported earlier", async () => {
   const bundle = await bundleOf();
   const { reopened } = await editDeck({ layouts: [{ name: "Other" }] }, (opened) => {
     pasteLast(opened, bundle, true);

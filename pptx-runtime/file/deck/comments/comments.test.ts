@@ -22,7 +22,7 @@ test("comments are numbered by author across slides, and read back as added", as
   expect(captures(partOf(reopened, "ppt/comments/comment1.xml"), /<p:pos x="(\d+)"/g)).toEqual(["10", "16"]);
 });
 
-test("the list goes with its last comment, and a number is never given twice", async () => {
+test("the part is deleted with its last comment, and a number is never used again", async () => {
   const comment = { author: "Ann", text: "text" };
   const { original, saved } = await editDeck({ slides: ["", ""] }, (opened) => {
     addSlideComment(opened, 0, comment);
@@ -35,7 +35,7 @@ test("the list goes with its last comment, and a number is never given twice", a
   expect(comparePackages(original, saved).added).toEqual(["ppt/commentAuthors.xml"]);
 });
 
-test("an author whose entry has extensions is known", async () => {
+test("an author is recognised even if their entry has extensions", async () => {
   const author = '<p:cmAuthor id="4" name="Ann" initials="X" lastIdx="7" clrIdx="0"><p:extLst/></p:cmAuthor>';
   const parts = { "ppt/commentAuthors.xml": `<p:cmAuthorLst ${NAMESPACES}>${author}</p:cmAuthorLst>` };
   const { reopened } = await editDeck({ parts }, (opened) => addSlideComment(opened, 0, { author: "Ann", text: "" }));

@@ -42,7 +42,7 @@ test.each<[LinkTarget | null, string[]]>([
   expect(targetsOf(reopened, slideAt(reopened).path).slice(1)).toEqual(targets);
 });
 
-test("a jump follows its slide, and one to no slide writes nothing", async () => {
+test("a link still leads to its slide after that was moved, and a link to a missing slide isn't written", async () => {
   const { opened, saved } = await editDeck({ slides: [shapeXml(), ""] }, (o) =>
     link(o, { kind: "slide", slideIndex: 1 }),
   );
@@ -53,7 +53,7 @@ test("a jump follows its slide, and one to no slide writes nothing", async () =>
   expect(comparePackages(saved, refused.saved)).toEqual(NO_DIFFERENCE);
 });
 
-test("a jump to a slide whose number is beyond the last page is spelt from the package's root", async () => {
+test("a link to a slide whose file number is above the number of slides has an absolute target", async () => {
   const { opened, reopened } = await editDeck({ slides: [shapeXml(), "", ""] }, (o) => {
     link(o, { kind: "slide", slideIndex: 1 });
     insertBlankSlide(o, 2);
@@ -75,7 +75,7 @@ test("linking a shape keeps the links in its text", async () => {
   expect(getRunLinks(reopened, 0)).toMatchObject([{ target: url("https://inner.test") }]);
 });
 
-test("a group's link comes first, and a hidden child doesn't shift the others'", async () => {
+test("a group's own link comes before those of its children, and hidden children don't change the assignment", async () => {
   const hidden = shapeXml({ id: 3 }).replace("name=", 'hidden="1" name=');
   const linked = shapeXml({ id: 4, name: "L" }).replace('"L"/>', `"L">${HLINK}</p:cNvPr>`);
   const shapes = groupXml([hidden, linked, shapeXml({ id: 5 })]);
@@ -87,7 +87,7 @@ test("a group's link comes first, and a hidden child doesn't shift the others'",
   ]);
 });
 
-test("new run links get relationships, but for a jump to no slide", async () => {
+test("new links in texts get relationships, except for a link to a missing slide", async () => {
   const links = ["slide:1", "slide:7", "slide:x"];
   const { reopened } = await editDeck({ slides: [shapeXml({ text: "a\nb\nc" }), ""] }, (opened) => {
     const [shape] = slideAt(opened).elements;
@@ -108,19 +108,22 @@ test.each<[string, (opened: OpenedPptx) => unknown, number]>([
   ["moved", (o) => moveSlide(o, 2, 1), 1],
   ["inserted", (o) => insertBlankSlide(o, 0), 3],
   ["deleted", (o) => deleteSlide(o, 1), 1],
-])("jumps in text follow when a slide is %s, and the earlier records stay as they were", async (_, edit, position) => {
-  const linked = (xml: string) => xml.replace(/<a:r>.*?<a:t>/, `<a:r><a:rPr>${HLINK}</a:rPr><a:t>`);
-  const shapes = [shapeXml({ text: "a" }), groupXml([shapeXml({ id: 3, text: "b" })]), tableXml([["c"]])].map(linked);
-  const jumps = (slide: object) => captures(JSON.stringify(slide), /"slide:(\d+)"/g).map(Number);
-  const slides = [{ shapes, rels: [{ id: "rId2", type: "slide", target: "slide3.xml" }] }, "", ""];
-  const { result, opened } = await editDeck({ slides }, (o) => {
-    const earlier = slideAt(o);
-    edit(o);
-    return earlier;
-  });
-  expect(jumps(slideAt(opened))).toEqual(Array(3).fill(position));
-  expect(jumps(result)).toEqual([2, 2, 2]);
-});
+])(
+  "links in texts lead to the same slide after one was %s, and models from before don't change",
+  async (_, edit, position) => {
+    const linked = (xml: string) => xml.replace(/<a:r>.*?<a:t>/, `<a:r><a:rPr>${HLINK}</a:rPr><a:t>`);
+    const shapes = [shapeXml({ text: "a" }), groupXml([shapeXml({ id: 3, text: "b" })]), tableXml([["c"]])].map(linked);
+    const jumps = (slide: object) => captures(JSON.stringify(slide), /"slide:(\d+)"/g).map(Number);
+    const slides = [{ shapes, rels: [{ id: "rId2", type: "slide", target: "slide3.xml" }] }, "", ""];
+    const { result, opened } = await editDeck({ slides }, (o) => {
+      const earlier = slideAt(o);
+      edit(o);
+      return earlier;
+    });
+    expect(jumps(slideAt(opened))).toEqual(Array(3).fill(position));
+    expect(jumps(result)).toEqual([2, 2, 2]);
+  },
+);
 
 test("a link is found under a relationship id of any form", async () => {
   const shapes = shapeXml({ name: "L" }).replace('"L"/>', '"L"><a:hlinkClick r:id="R9f"/></p:cNvPr>');

@@ -101,14 +101,14 @@ test.each<[string, (opened: OpenedPptx) => void]>([
       moveSlide(o, 0, 1);
     },
   ],
-])("a deck is whole again when a slide is cut and %s", async (_, edit) => {
+])("all links to a slide are restored when it is cut and %s", async (_, edit) => {
   const { opened, reopened } = await editDeck(LESSON, edit);
   const original = contents(await openPptx(LESSON));
   expect(contents(opened)).toEqual(original);
   expect(contents(reopened)).toEqual(original);
 });
 
-test("words that were changed and a button that leads elsewhere since stay as they are", async () => {
+test("pasting a slide back doesn't restore links of texts and buttons that were changed since it was cut", async () => {
   const { reopened } = await editDeck(LESSON, (opened) => {
     const bundles = cut(opened, 1);
     setElementLink(opened, 0, slideAt(opened).elements[0]?.id ?? "", { kind: "slide", slideIndex: 2 });
@@ -127,7 +127,7 @@ test("words that were changed and a button that leads elsewhere since stay as th
 });
 
 test.each([true, false])(
-  "pages that go to another deck lead to each other, and to none of its own (cut: %s)",
+  "slides pasted into another deck link to each other, and not to its own slides (cut: %s)",
   async (isCut) => {
     const source = await openPptx(LESSON);
     const bundles = [0, 1, 2].map((index) => copySlide(source, index, { isCut })).filter((one) => one !== null);
@@ -143,7 +143,7 @@ test.each([true, false])(
   },
 );
 
-test("another deck has no links for it, not even one from the same file that lacks the same slide", async () => {
+test("pasting a cut slide into another deck restores no links there, not even if it was opened from the same file", async () => {
   const [from, to] = [await openPptx(LESSON), await openPptx(LESSON)];
   const bundles = cut(from, 1);
   deleteSlide(to, 1);

@@ -43,7 +43,7 @@ test.each([
   );
 });
 
-test("a given poster is registered as what it is", async () => {
+test("a poster gets the media type of its content", async () => {
   const poster = { bytes: TINY_PNG, ext: "GIF" };
   const { reopened } = await editDeck({}, (opened) =>
     addMedia(opened, 0, { ...clip, kind: "video", ext: "mov", poster }),

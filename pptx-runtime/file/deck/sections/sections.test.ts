@@ -66,7 +66,7 @@ test.each<[string, Edit]>([
 const EXTENSIONS = '<p:extLst><p:ext uri="other"/></p:extLst>';
 
 test.each(["", EXTENSIONS, `<p:photoAlbum>${EXTENSIONS}</p:photoAlbum>`])(
-  "sections go into the root's own extensions and leave without a trace: %s",
+  "sections are stored in the presentation's own extension list, and removed completely: %s",
   async (after) => {
     const { original, saved } = await editDeck({ presentation: { after } }, (opened) => {
       setSections(opened, [{ id: "A", name: "A", slideIndices: [0] }]);

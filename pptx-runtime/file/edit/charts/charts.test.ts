@@ -123,7 +123,7 @@ describe("chart texts", () => {
     );
   }
 
-  it("sets every copy of a cell and the cell itself, through saving and opening", async () => {
+  it("a new text changes the workbook's cell and all its copies in the chart, also in the saved file", async () => {
     const opened = await openPptx(buildDeck());
     addChart(opened, 0, { ...SPEC, valAxisTitle: "Y" });
     const { edit, element, read } = chartOn(opened);
@@ -150,14 +150,14 @@ describe("chart texts", () => {
     [runs("A") + runs("B"), "A\nC", runs("A") + runs("C")],
     [runs("&quot;A", ""), '"AB', runs("&quot;A", "B")],
     [runs("a", "\u{1F600}"), "\u{1FA00}", `<a:p><a:r><a:t>\u{1FA00}</a:t></a:r><a:r><a:t></a:t></a:r></a:p>`],
-  ])("changes as little of %s as it can", async (title, replace, expected) => {
+  ])("keeps the runs of %s that didn't change", async (title, replace, expected) => {
     const opened = await deck({ title });
     const before = opened.archive.readText(CHART)!;
     chartOn(opened).edit({ field: "title", replace });
     expect(opened.archive.readText(CHART)).toBe(before.replace(title, expected));
   });
 
-  it("turns a shared string into an inline one that keeps its runs and its spaces", async () => {
+  it("replaces a shared string by an inline one, with the same runs and spaces", async () => {
     const opened = await deck();
     chartOn(opened).edit(NAME);
     expect(await workbookPartOf(opened)).toContain(
@@ -174,7 +174,7 @@ describe("chart texts", () => {
       "R&amp;D &quot;$&amp;&quot;",
     ],
     ["data", tableXml('ref="B1:B5" headerRowCount="0"', 'name="Old name"'), "", ""],
-  ])("keeps the workbook's table in step with its %s cell", async (_, table, before, after) => {
+  ])("renames the column of the workbook's table together with its %s cell", async (_, table, before, after) => {
     const opened = await deck({ table });
     chartOn(opened).edit({ ...NAME, replace: 'R&D "$&"' });
     expect(await workbookPartOf(opened, CHART, TABLE)).toBe(table.replace(before, () => after));
@@ -198,14 +198,14 @@ describe("chart texts", () => {
     [{ cell: '<x:c r="B1" t="str"><x:v>Other</x:v></x:c>' }, NAME, "cache differs from workbook cell B1"],
     [{ rel: { id: "rId1", type: "package", target: "gone.xlsx" } }, NAME, "Missing embedded chart workbook."],
     [{ rel: LINKED, autoUpdate: 1 }, NAME, "automatically refreshed"],
-  ])("refuses and changes nothing: %j", async (options, edit, message) => {
+  ])("an edit that isn't possible changes nothing: %j", async (options, edit, message) => {
     const opened = await deck(options);
     const before = opened.archive.entries.clone();
     expect(() => chartOn(opened).edit(edit)).toThrow(message);
     expect(opened.archive.entries.changedSince(before)).toEqual([]);
   });
 
-  it("says what limits an edit", async () => {
+  it("texts that can't be edited are listed with the reason, and a linked workbook with a warning", async () => {
     const nameOf = async (options: Parameters<typeof deck>[0]) => chartOn(await deck(options)).read()[1];
     expect(await nameOf({ rel: LINKED, autoUpdate: 1 })).toMatchObject({ editable: false });
     expect(await nameOf({ plot: series() + series() })).toMatchObject({ reason: expect.stringContaining("Ambiguous") });
@@ -224,7 +224,7 @@ describe("chart texts", () => {
   it.each([
     ["another slide", [frame(2), frame(2)]],
     ["another frame", [frame(2) + frame(3)]],
-  ])("edits a copy of a chart that %s shares", async (_, slides) => {
+  ])("copies a chart part before an edit if %s uses it, too", async (_, slides) => {
     const opened = await deck({ slides });
     const shared = [CHART, BOOK].map((path) => opened.archive.readBytes(path));
     chartOn(opened).edit(NAME);
@@ -234,14 +234,14 @@ describe("chart texts", () => {
     expect(await workbookPartOf(again, "ppt/charts/chart2.xml")).toContain(" name </t>");
   });
 
-  it("copies a chart that two slides share only for the first that edits it", async () => {
+  it("when both slides with the same chart part edit it, only the first one gets a copy", async () => {
     const opened = await deck({ slides: [frame(2), frame(2)] });
     for (const slideIndex of [0, 1]) chartOn(opened, slideIndex).edit(NAME);
     const charts = [...opened.archive.entries.keys()].filter((path) => /^ppt\/charts\/chart\d+\.xml$/.test(path));
     expect(charts).toEqual([CHART, "ppt/charts/chart2.xml"]);
   });
 
-  it("finds a grouped chart's frame as it is now, and tells apart frames of one id", async () => {
+  it("finds the present XML of a chart in a group, even if another frame has the same id", async () => {
     const opened = await deck({ slides: [groupXml([frame(7), frame(7, "<a:extLst/>")])] });
     const slide = opened.deck.slides[0]!;
     const { element, edit } = chartOn(opened);
@@ -253,7 +253,7 @@ describe("chart texts", () => {
   it.each([
     ["is alone in its group", groupXml([frame(7)])],
     ["is a link", frame(2, '<a:hlinkClick r:id="rId1"/>')],
-  ])("edits in place a chart that %s", async (_, shapes) => {
+  ])("doesn't copy the part of a chart that %s", async (_, shapes) => {
     const opened = await deck({ slides: [shapes] });
     const before = opened.archive.entries.clone();
     chartOn(opened).edit(NAME);

@@ -65,12 +65,12 @@ it.each<[Partial<NewChartSpec>, ChartEditPatch, object]>([
   // The third series gets a colour of the theme, rather than one by its position.
   [{ seriesColors: [RED, BLUE] }, { switchRowCol: true }, { seriesColors: [RED, BLUE, "#4472C4"] }],
   [{ series: [{ values: [1, null, 3] }] }, {}, { series: [{ values: [1, 0, 3] }] }],
-])("%j with %j", async (spec, patch, data) => {
+])("a chart made of %j, edited with %j", async (spec, patch, data) => {
   const { slide } = await editChart(spec, patch);
   expect(getChartElementData(slide, slide.elements[0]?.id ?? "")).toMatchObject(data);
 });
 
-it("leaves a gap in the values a gap", async () => {
+it("keeps a missing value when only the legend is moved", async () => {
   const { slide } = await editChart({ series: [{ values: [1, null, 3] }] }, { legendPos: "t" });
   expect(slide.elements[0]).toMatchObject({ chart: { series: [{ values: [1, undefined, 3] }] } });
 });
@@ -81,12 +81,12 @@ it.each(["bar", "pie"] as const)("keeps the number format of a %s chart's labels
   expect(slide.elements[0]).toHaveProperty("chart.series.0.labelLook.fmt", "0.0");
 });
 
-it("drops the East Asian font with a new text font", async () => {
+it("a new text font also replaces the East Asian font", async () => {
   const { reopened } = await editChart({ textEaFont: "SimSun" }, { textFont: "Arial" });
   expect(reopened.archive.readText(CHART)).not.toContain("SimSun");
 });
 
-it("edits a foreign chart once it is marked, and leaves a slide that shares its part alone", async () => {
+it("edits another program's chart only after it was marked as editable, and not on other slides with the same chart part", async () => {
   const { result, reopened } = await editSlide("", ({ opened, id }) => {
     const { archive } = opened;
     const { path } = addChart(opened, 0, SPEC)?.slide ?? slideAt(opened);
@@ -138,7 +138,7 @@ it.each([
     { categories: ["5", "Seven", "9"], series: [{ name: "A & C" }, { name: "B", values: [4, 5, undefined] }] },
     ["A &amp; C", "Seven"],
   ],
-])("changes %s and keeps a chart's look and workbook", async (_, patch, expected, cells) => {
+])("changes %s in place, and keeps the chart's formats and its workbook", async (_, patch, expected, cells) => {
   const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, null] }] });
     const { archive } = opened;
@@ -204,7 +204,7 @@ it.each<[string, string[], [string, number[]][], RegExp, RegExp, RegExp]>([
     /ref="A1:B4".*name="B"/,
   ],
 ])(
-  "leaves a chart with %s as it looks, in a workbook that follows",
+  "keeps the formats of a chart that gets %s, and updates its workbook",
   async (_, categories, data, chart, cells, table) => {
     const series = data.map(([name, values]) => ({ name, values }));
     const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
@@ -237,7 +237,7 @@ it.each<[string, string[], [string, number[]][], RegExp, RegExp, RegExp]>([
   },
 );
 
-it("gives a new bar the look that all others of its series have, each for itself", async () => {
+it("a new bar gets the colour of the other bars in its series, if these all have the same one", async () => {
   const { slide } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, { ...SPEC, pointColors: [Array(3).fill(RED), [RED, BLUE, RED]] });
     const series = SPEC.series.map(({ name, values }) => ({ name, values: [...values, 7] }));
@@ -264,7 +264,7 @@ it.each<[ChartEditPatch, object]>([
     { colorScheme: [BLUE], pointColors: { 1: { 2: RED } } },
     { series: [{ color: BLUE }, { color: BLUE, pointColors: [undefined, undefined, RED] }] },
   ],
-])("%j changes a chart's looks where they stand", async (patch, expected) => {
+])("%j is changed in place, and keeps all other formats", async (patch, expected) => {
   const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, SPEC);
     const styled = opened.archive.readText(CHART)!.replace("</c:chartSpace>", `${BACKGROUND}</c:chartSpace>`);
@@ -281,7 +281,7 @@ const editNumber = (opened: OpenedPptx, id: string) =>
     series: [SPEC.series[0]!, { name: "B", values: [4, 50, 6] }],
   });
 
-it("puts a number in the place of a formula, and leaves the workbook sound", async () => {
+it("replaces a formula in the chart's workbook by a number, and the workbook stays valid", async () => {
   const shared = (cell: string, ref: string) => `<c r="${cell}"><f t="shared" si="0"${ref}</f><v>`;
   const { opened, result } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, 6] }] });
@@ -307,7 +307,7 @@ it("puts a number in the place of a formula, and leaves the workbook sound", asy
   expect(workbook.readText("[Content_Types].xml")).not.toContain("calcChain");
 });
 
-it("changes a chart whose workbook is elsewhere, and keeps the old numbers from coming back by themselves", async () => {
+it("edits a chart with a linked workbook, and turns off the automatic update that would restore the old numbers", async () => {
   const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, 6] }] });
     const { archive } = opened;
@@ -327,7 +327,7 @@ it("changes a chart whose workbook is elsewhere, and keeps the old numbers from 
   );
 });
 
-it("adds to a chart that has words instead of cells, with new looks, and keeps its series apart", async () => {
+it("adds a series to a chart whose formulas contain words instead of references, and can edit it again", async () => {
   const categories = ["5", "7", "9", "11"];
   const series = [
     { name: "A", values: [1, 2, 3, 4] },

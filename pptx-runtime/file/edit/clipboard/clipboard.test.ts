@@ -32,7 +32,7 @@ function copyAll(opened: OpenedPptx) {
   return slideAt(opened).elements.map((element) => copyElementData(opened, slideAt(opened), element));
 }
 
-it("reuses a slide's relationships, and renames every reference once", async () => {
+it("a pasted element uses existing relationships of the slide, and its references get their ids", async () => {
   const { reopened } = await editDeck(LINKED_PICTURE, (opened) =>
     [0, 1].map((index) => pasteElements(opened, index, copyAll(opened).slice(0, 1), SHIFT)),
   );
@@ -45,7 +45,7 @@ it("reuses a slide's relationships, and renames every reference once", async () 
   });
 });
 
-it("brings its image into another deck, once, where the name means another", async () => {
+it("a picture pasted twice into a deck with another image of that name adds one image under a new name", async () => {
   const items = copyAll(await openPptx(buildDeck(LINKED_PICTURE)));
   const other = { ...LINKED_PICTURE, parts: { "ppt/media/image1.png": "other" } };
   const { slide, reopened } = await editSlide(other, ({ opened }) =>
@@ -55,7 +55,7 @@ it("brings its image into another deck, once, where the name means another", asy
   expect(reopened.archive.readText("ppt/media/image2.png")).toBe("source");
 });
 
-it("gives every pasted chart a part and a durable id of its own, even after a cut", async () => {
+it("every pasted chart has its own part and durable id, even if the original was cut", async () => {
   const { slide, reopened } = await editSlide("", ({ opened, id }) => {
     addChart(opened, 0, {
       kind: "bar",
@@ -72,7 +72,7 @@ it("gives every pasted chart a part and a durable id of its own, even after a cu
   expect([...reopened.archive.entries.keys()].filter((path) => /chart\d.xml$|xlsx$/.test(path))).toHaveLength(4);
 });
 
-it("renumbers, shifts only top-level places, and glues a connector to the copies", async () => {
+it("pasted elements get new ids, are moved without moving a group's children twice, and connectors join the copies", async () => {
   const connector =
     '<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="2" name="c"/><p:cNvCxnSpPr><a:stCxn id="4" idx="0"/></p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr><p:spPr/></p:cxnSp>';
   const group = groupXml([shapeXml({ id: 4, box: [1, 1, 5, 5] })], { id: 3, box: [1, 1, 5, 5] });
@@ -90,7 +90,7 @@ it("renumbers, shifts only top-level places, and glues a connector to the copies
   ]);
 });
 
-it("declares the prefixes that an element had from its slide, and hands them on when its group is dissolved", async () => {
+it("pasted XML declares the namespaces that it uses, and so do a group's children after ungrouping", async () => {
   const extension = '<a:extLst><a:ext uri="x"><p14:mark a14:on="1"/></a:ext></a:extLst>';
   const source = {
     attributes: 'xmlns:p14="urn:p14" xmlns:a14="urn:a14" xmlns:unused="urn:unused"',
@@ -105,14 +105,14 @@ it("declares the prefixes that an element had from its slide, and hands them on 
   );
 });
 
-it("brings a table's style into another deck", async () => {
+it("a table keeps its style in another deck", async () => {
   const source = await openPptx(buildDeck());
   addTable(source, 0, { rows: 1, cols: 1, offset: { x: 0, y: 0, cx: 9, cy: 9 } });
   const { slide } = await editSlide("", ({ opened }) => pasteElements(opened, 0, copyAll(source), SHIFT));
   expect(slide.elements).toMatchObject([{ rows: [[{ fill: { color: "#F2F2F2" } }]] }]);
 });
 
-it("keeps a gradient without stops only where the theme supplies them", async () => {
+it("a pasted gradient without stops is only kept if the deck's theme defines them", async () => {
   const style = '<p:style><a:fillRef idx="1"><a:schemeClr val="accent1"/></a:fillRef></p:style>';
   const shape = shapeXml({ properties: '<a:gradFill><a:lin ang="0"/></a:gradFill>' }).replace("</p:sp>", `${style}$&`);
   const gradient = '<a:gradFill><a:gsLst><a:gs pos="0"><a:schemeClr val="phClr"/></a:gs></a:gsLst></a:gradFill>';
@@ -125,7 +125,7 @@ it("keeps a gradient without stops only where the theme supplies them", async ()
   expect(await keeps(themeXml())).toBe(false);
 });
 
-it("leaves a placeholder where it was, also where the layout has no place or another one for it", async () => {
+it("a pasted placeholder keeps its position, even if its new layout has no placeholder of this kind or another position", async () => {
   const date = shapeXml({ placeholder: 'type="dt"', box: [80, 60, 640, 100] });
   const slide = { shapes: date.replace(/<a:xfrm>.*?<\/a:xfrm>/, "") };
   const layouts = [{ shapes: date }, {}, { shapes: date.replace('x="80"', 'x="500"') }];
@@ -145,7 +145,7 @@ it("leaves a placeholder where it was, also where the layout has no place or ano
   expect(pasted[3]?.anchor.originalXml).not.toContain("<a:xfrm");
 });
 
-it("keeps text as the defaults of its deck had set it, on its own and with its slide", async () => {
+it("a pasted text keeps the default formats of its deck, whether its shape or the whole slide was copied", async () => {
   const presentation = (level: string) => ({ after: `<p:defaultTextStyle>${level}</p:defaultTextStyle>` });
   const paragraphs = '<a:p><a:r><a:t>a</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:t>b</a:t></a:r></a:p>';
   const centred = presentation('<a:lvl1pPr algn="ctr"><a:defRPr sz="2400"/></a:lvl1pPr>');

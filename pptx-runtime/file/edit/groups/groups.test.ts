@@ -9,7 +9,7 @@ import {
   ungroupElement,
 } from "../index.ts";
 
-it("groups in the order given, in front of all else", async () => {
+it("a new group has its members in the given order, and is in front of all other elements", async () => {
   const shapes =
     shapeXml({ box: [0, 0, 100, 100] }) + shapeXml({ id: 3, box: [200, 50, 100, 100] }) + tableXml([["a"]], { id: 4 });
   const { slide, result, opened } = await editSlide(shapes, ({ opened, id }) =>
@@ -27,7 +27,7 @@ it("groups in the order given, in front of all else", async () => {
   ]);
 });
 
-it("lifts all that a group holds to where it was drawn, in the group's fill where it asked for that", async () => {
+it("ungrouped elements keep their visible position and size, and get the group's fill if they used it", async () => {
   const box = [10, 20, 30, 40] as const;
   const hidden = shapeXml({ id: 3, box }).replace('id="3"', 'id="3" hidden="1"');
   const equation = `<mc:AlternateContent xmlns:mc="mc"><mc:Choice>${shapeXml({ id: 6, box })}</mc:Choice><mc:Fallback>${shapeXml({ id: 6, box })}</mc:Fallback></mc:AlternateContent>`;
@@ -51,7 +51,7 @@ it("lifts all that a group holds to where it was drawn, in the group's fill wher
   ]);
 });
 
-it("leaves each shape the part of the group's picture that it showed", async () => {
+it("after ungrouping, each shape still shows its part of the group's picture", async () => {
   const halves = [0, 50].map((x) => shapeXml({ id: 3 + x, box: [x, 0, 50, 40], properties: "<a:grpFill/>" }));
   const picture = '<a:blipFill><a:blip r:embed="img"/><a:stretch><a:fillRect/></a:stretch></a:blipFill>';
   const shapes = groupXml(halves, { box: [0, 0, 100, 40] }).replace("</a:xfrm>", `</a:xfrm>${picture}`);
@@ -75,27 +75,30 @@ it.each([
     { x: 700, y: -100, cx: 100, cy: 200 },
     { rot: 1800000, flipH: false, flipV: true },
   ],
-])("a %s group leaves its children where they were seen", async (_, attributes, offset, orientation) => {
-  const child = shapeXml({ id: 3, box: [0, 300, 100, 200] }).replace("<a:xfrm>", '<a:xfrm rot="1800000" flipH="1">');
-  const group = groupXml([child], { box: [0, 0, 800, 400] }).replace("<a:xfrm>", `<a:xfrm ${attributes}>`);
-  const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
-  expect(slide.elements).toMatchObject([{ transform: { offset, ...orientation } }]);
-});
+])(
+  "the children of a %s group keep their visible position and rotation after ungrouping",
+  async (_, attributes, offset, orientation) => {
+    const child = shapeXml({ id: 3, box: [0, 300, 100, 200] }).replace("<a:xfrm>", '<a:xfrm rot="1800000" flipH="1">');
+    const group = groupXml([child], { box: [0, 0, 800, 400] }).replace("<a:xfrm>", `<a:xfrm ${attributes}>`);
+    const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
+    expect(slide.elements).toMatchObject([{ transform: { offset, ...orientation } }]);
+  },
+);
 
-it("keeps the size that a turned child had in a stretched group", async () => {
+it("a rotated child of a stretched group keeps its visible size after ungrouping", async () => {
   const child = shapeXml({ id: 3, box: [20, 30, 40, 20] }).replace("<a:xfrm>", '<a:xfrm rot="5400000">');
   const group = groupXml([child], { box: [0, 0, 100, 100] }).replace('<a:ext cx="100"', '<a:ext cx="300"');
   const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
   expect(slide.elements).toMatchObject([{ transform: { offset: { x: 100, y: 10, cx: 40, cy: 60 } } }]);
 });
 
-it("dissolves an empty group", async () => {
+it("an empty group can be ungrouped", async () => {
   expect((await editSlide(groupXml([]), ({ opened, id }) => ungroupElement(opened, 0, id()))).slide.elements).toEqual(
     [],
   );
 });
 
-it("edits one child, even where two have one id", async () => {
+it("only one child is edited, even if two have the same id", async () => {
   const offset = { x: 1, y: 2, cx: 3, cy: 4 };
   const { slide, opened, result } = await editSlide(
     groupXml([shapeXml({ id: 3 }), shapeXml({ id: 3 })]),
@@ -118,7 +121,7 @@ it("edits one child, even where two have one id", async () => {
     expect(elements).toMatchObject([{ children: [{ presetGeometry: "rect" }, edited] }]);
 });
 
-it("drops the relationship of a dissolved group's own link", async () => {
+it("ungrouping removes the relationship of the group's own link", async () => {
   const shapes = groupXml([shapeXml({ id: 3 })]).replace(
     '"Group 2"/>',
     '"Group 2"><a:hlinkClick r:id="rId2"/></p:cNvPr>',

@@ -14,7 +14,7 @@ const box = [1, 2, 3, 4] as const;
 const placeholders = (...names: string[]) =>
   names.map((placeholder, i) => shapeXml({ id: i + 2, placeholder, box, text: "a" })).join("");
 
-it("offers the built-in layouts that a deck without layouts of its own lacks", () => {
+it("built-in layouts are offered if the deck has none of that name, or none with placeholders", () => {
   const builtins = builtinLayoutInfos({ cx: 6096000, cy: 3429000 }, new Set(["Blank", "Title Slide"]));
   expect(builtins.map(({ path }) => path)).toEqual(
     ["titleContent", "sectionHeader", "twoContent", "titleOnly"].map((key) => `builtin:${key}`),
@@ -27,7 +27,7 @@ it("offers the built-in layouts that a deck without layouts of its own lacks", (
   expect([builtins, renamed, empty].map(shouldOfferBuiltinLayouts)).toEqual([true, false, true]);
 });
 
-it("switches layout, and adds just the placeholders that are missing", async () => {
+it("another layout adds only the placeholders that the slide doesn't have yet", async () => {
   const deck = {
     layouts: [{}, { shapes: placeholders('type="ctrTitle"', 'type="body" idx="1"', 'type="body" idx="2"') }],
     slides: [placeholders('type="title"', 'idx="1"', 'type="ftr" idx="2"')],
@@ -41,7 +41,7 @@ it("switches layout, and adds just the placeholders that are missing", async () 
   ]);
 });
 
-it("brings texts to the new layout's places, and lays none over another", async () => {
+it("texts move to the positions of the new layout, and don't overlap if it has fewer columns", async () => {
   const column = (idx: number, x: number) =>
     shapeXml({ id: idx + 1, placeholder: `type="body" idx="${idx}"`, box: [x, 2, 3, 4], text: "a" });
   const layouts = [{ shapes: column(1, 10) }, { shapes: column(1, 20) + column(2, 30) }];
@@ -62,7 +62,7 @@ it("brings texts to the new layout's places, and lays none over another", async 
   expect(slideAt(reopened).elements.map(({ transform }) => transform.offset.x)).toEqual([10, 30]);
 });
 
-it("tells columns that have no number apart by where they lie", async () => {
+it("columns without an index are assigned to the new layout's by their positions", async () => {
   const column = (id: number, x: number) => shapeXml({ id, placeholder: "", box: [x, 2, 3, 4], text: "a" });
   const columns = (...places: number[]) => ({ shapes: places.map((x, i) => column(i + 2, x)).join("") });
   const layouts = [columns(10), columns(10, 20), columns(30, 40, 50)];
@@ -81,7 +81,7 @@ it("tells columns that have no number apart by where they lie", async () => {
   expect(slideAt(reopened).elements.map(({ transform }) => transform.offset.x)).toEqual([30, 40, 50]);
 });
 
-it("brings a text that had no place on the layouts in between to the one it has again", async () => {
+it("a text stays where it is on layouts without its placeholder, and moves when a layout has it again", async () => {
   const body = (x: number) => shapeXml({ id: 2, placeholder: 'type="body" idx="1"', box: [x, 2, 3, 4], text: "a" });
   const title = shapeXml({ id: 3, placeholder: 'type="title"', box: [7, 2, 3, 4] });
   const layouts = [{ shapes: body(10) }, { shapes: title }, { shapes: " " }, { shapes: body(20) }];
@@ -95,7 +95,7 @@ it("brings a text that had no place on the layouts in between to the one it has 
   expect(slideAt(reopened).elements[0]?.transform.offset.x).toBe(20);
 });
 
-it("resets the placeholders that have a place to go back to", async () => {
+it("resetting moves the placeholders that have a position in the layout", async () => {
   const shapes = placeholders('type="title"', 'type="sldNum" idx="9"') + shapeXml({ id: 5, box });
   const { slide, result } = await editSlide(shapes, ({ opened }) => [1, 2].map(() => resetSlideLayout(opened, 0)));
   expect(result[1]).toBe(result[0]);

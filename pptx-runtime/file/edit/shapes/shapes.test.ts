@@ -20,7 +20,7 @@ const PNG = { bytes: TINY_PNG, ext: "png" };
 const TRIANGLE = { path: "M 0 0 L 1 0 L 1 1 Z" };
 
 describe("geometry", () => {
-  it("goes from preset to freeform and back, with a pending move folded in", async () => {
+  it("changes a preset shape to a freeform and back, and also writes a move that wasn't stored yet", async () => {
     const { result, slide, opened, xml } = await editSlide(shapeXml(), ({ slide, id }) => {
       for (const element of slide.elements) Object.assign(element, { dirtyTransform: true }).transform.offset.x = 5;
       return [
@@ -79,13 +79,13 @@ describe("text frame", () => {
     expect(slideAt(opened).elements[0]).not.toHaveProperty("text.fontScale");
   });
 
-  it("says so when a placeholder's text is horizontal, since its layout's may not be", async () => {
+  it("writes the horizontal direction of a placeholder's text explicitly, since the layout may have another one", async () => {
     const body = shapeXml({ placeholder: 'type="body" idx="1"', text: "a", bodyPr: '<a:bodyPr vert="eaVert"/>' });
     const { xml } = await editSlide(body, ({ slide, id }) => setElementTextBodyProps(slide, id(), { vert: "horz" }));
     expect(xml).toContain('<a:bodyPr vert="horz"/>');
   });
 
-  it("notes how far a text has shrunk", async () => {
+  it("stores by how much a text was shrunk", async () => {
     const shrinkage = { fontScale: 0.85, lnSpcReduction: 0.1 };
     const { xml, opened } = await editSlide(shapeXml({ text: "a" }), ({ slide, id }) =>
       setElementTextBodyProps(slide, id(), { autofit: "shrink", shrinkage }),
@@ -94,7 +94,7 @@ describe("text frame", () => {
     expect(slideAt(opened).elements[0]).toMatchObject({ text: { autofit: "shrink", ...shrinkage } });
   });
 
-  it("anchors text, where there is any", async () => {
+  it("sets the vertical alignment of a shape only if it has text", async () => {
     const shapes = shapeXml({ text: "a", bodyPr: '<a:bodyPr wrap="none" anchor="b"/>' }) + shapeXml({ id: 3 });
     const { xml, result } = await editSlide(shapes, ({ slide, id }) =>
       [0, 1].map((i) => setElementTextAnchor(slide, id(i), "middle")),
@@ -143,7 +143,7 @@ describe("effects", () => {
     expect(xml).toContain(`</a:prstGeom>${written}</p:spPr>`);
   });
 
-  it("models what it writes, and nothing of a patch with a bad colour", async () => {
+  it("the model has what was written, and a patch with an invalid colour changes nothing", async () => {
     const { opened } = await editSlide(shapeXml(), ({ slide, id }) => {
       setElementEffects(slide, id(), { shadow, softEdge: 3 });
       setElementEffects(slide, id(), { softEdge: null });
@@ -157,7 +157,7 @@ describe("effects", () => {
 });
 
 describe("fills", () => {
-  it("keeps one image part for as long as a shape or a group's child shows it", async () => {
+  it("two fills with the same image share one part, which is deleted with the last of them", async () => {
     const shapes = shapeXml() + groupXml([shapeXml({ id: 4 })], { id: 3 });
     const { result, slide } = await editSlide(shapes, ({ opened, slide, id }) => {
       const path = setElementImageFill(opened, slide, id(), PNG) ?? "";
@@ -172,7 +172,7 @@ describe("fills", () => {
     expect(slide.elements).toMatchObject([{ fill: { type: "none" } }, { children: [{ fill: { path: "circle" } }] }]);
   });
 
-  it.each([false, true])("models an image fill as it is read back, tiled: %s", async (tile) => {
+  it.each([false, true])("the model of a new image fill is the same as after reopening, tiled: %s", async (tile) => {
     const { opened, slide } = await editSlide(shapeXml(), ({ opened, slide, id }) =>
       setElementImageFill(opened, slide, id(), PNG, { tile }),
     );

@@ -46,7 +46,7 @@ const link = (id: string) =>
 const numbers = ({ deck }: OpenedPptx) => deck.slides.map(({ path }) => Number(/\d+/.exec(path)));
 
 describe("new slides", () => {
-  it("follow their source, in the model, the file and its section", async () => {
+  it("come after the slide they are made from, also in the saved file and in its section", async () => {
     const { opened, reopened, result } = await editDeck(WITH_PICTURE, (opened) => {
       setSections(opened, [
         { name: "A", slideIndices: [0] },
@@ -74,7 +74,7 @@ describe("new slides", () => {
     ]);
   });
 
-  it("a duplicate's emptied texts keep their looks, and what writes itself keeps its text", async () => {
+  it("a duplicate without texts keeps their formats, and also footers and slide numbers", async () => {
     const run = (text: string, looks: string) => `<a:r><a:rPr ${looks}/><a:t>${text}</a:t></a:r>`;
     const paragraphs = `<a:p><a:pPr algn="r"/>${run("Plan", 'b="1" sz="2800"')}${run("!", "")}</a:p><a:p/>${`<a:p>${run("Point", 'sz="1400"')}</a:p>`.repeat(2)}`;
     const number = '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>7</a:t></a:fld></a:p>';
@@ -101,7 +101,7 @@ describe("new slides", () => {
     });
   });
 
-  it("a duplicate's emptied text has no lines left that appear one by one", async () => {
+  it("a duplicate without texts has no animations of single paragraphs", async () => {
     const shapes = [shapeXml({ id: 2, text: "First\nSecond" }), shapeXml({ id: 3, text: "Answer" })];
     const { reopened } = await editDeck({ slides: [{ shapes }] }, (opened) => {
       const fade = { effect: "fade", trigger: "onClick", durationMs: 500, delayMs: 0 } as const;
@@ -115,7 +115,7 @@ describe("new slides", () => {
     expect(slideAt(reopened, 2).originalXml).not.toContain('<p:bldP spid="2"');
   });
 
-  it("a long stressed word doesn't set the tone of a duplicate's emptied text", async () => {
+  it("the emptied text of a duplicate isn't bold because of a single bold word", async () => {
     const run = (text: string, looks: string) => `<a:r><a:rPr ${looks}/><a:t>${text}</a:t></a:r>`;
     const paragraphs = `<a:p>${run("Up ", 'lang="en-US"')}${run("9.4 per cent", 'b="1"')}${run(" in May", 'lang="de-DE"')}</a:p><a:p>${run("Costs fell", "")}</a:p>`;
     const { reopened } = await editDeck({ slides: [{ shapes: [shapeXml({ id: 2, paragraphs })] }] }, (opened) =>
@@ -182,21 +182,21 @@ describe("merging", () => {
     return source && mergeSlideFromSource(opened, source);
   };
 
-  it("brings each picture's image along, and no reference to anything else", async () => {
+  it("copies the images of pictures, but no links", async () => {
     const { reopened } = await editDeck({}, merge);
     const { elements, originalXml, layoutPath } = slideAt(reopened, 1);
     expect(elements).toMatchObject([{ mediaRef: "ppt/media/merged1.png" }, { mediaRef: "ppt/media/merged2.png" }, {}]);
     expect([originalXml.includes("hlinkClick"), layoutPath]).toEqual([false, LAYOUT]);
   });
 
-  it("needs a slide on either side", async () => {
+  it("returns null if either deck has no slides", async () => {
     expect((await editDeck({ slides: [] }, merge)).result).toBeNull();
     expect(await extractMergeSlideSource(buildDeck({ slides: [] }))).toBeNull();
   });
 });
 
 describe("deleting", () => {
-  it("frees the parts that no other slide uses, but not the name, and never takes the last slide", async () => {
+  it("removes the parts that no other slide uses, doesn't reuse the slide's file name, and refuses to delete the last slide", async () => {
     const { result, reopened } = await editDeck(WITH_PICTURE, (opened) => {
       const hasImage = () => opened.archive.has("ppt/media/image1.png");
       duplicateSlide(opened, 0);
@@ -230,7 +230,7 @@ describe("deleting", () => {
   });
 });
 
-it("gives a duplicate comments of its own", async () => {
+it("a duplicate has its own copy of the comments", async () => {
   const { reopened } = await editDeck({}, (opened) => {
     addSlideComment(opened, 0, { author: "Ann", text: "both" });
     const [copied] = getSlideComments(opened.archive, duplicateSlide(opened, 0)?.path ?? "");

@@ -33,7 +33,7 @@ const promote = (shapes: string, after?: string) =>
   editSlide({ slides: [{ shapes, after }] }, ({ opened, slide }) => promoteSlideBackground(slide, opened.deck.size));
 
 describe("promoteSlideBackground", () => {
-  it("takes the leading rectangles, and the colour of the frontmost", async () => {
+  it("replaces all page-sized rectangles behind the content by a background in the colour of the front one", async () => {
     const shapes =
       backdrop({ properties: solidFillXml("00FF00") }) +
       backdrop({ id: 3 }) +
@@ -61,7 +61,7 @@ describe("promoteSlideBackground", () => {
     expect((await promote(shape)).result).toBe(promoted);
   });
 
-  it("leaves a rectangle that is animated", async () => {
+  it("keeps a rectangle with an animation", async () => {
     expect((await promote(backdrop(), '<p:timing><p:spTgt spid="2"/></p:timing>')).result).toBe(false);
   });
 });
@@ -82,7 +82,7 @@ describe("backgrounds", () => {
       { stops, angle: 10, radial: true },
       { type: "gradient", stops, path: "circle" },
     ],
-  ])("%j takes the place of an image, which leaves the package", async (fill, background) => {
+  ])("%j replaces a background image, which is then deleted from the package", async (fill, background) => {
     const { slide, opened, result } = await editSlide("", ({ opened, slide }) => {
       const path = setSlideBackgroundImage(opened, slide, { bytes: TINY_PNG, ext: "png" });
       setSlideBackground(opened, slide, fill);
@@ -93,7 +93,7 @@ describe("backgrounds", () => {
     expect(opened.archive.has(result ?? "ppt/presentation.xml")).toBe(false);
   });
 
-  it("reuses the relationship to an image, and refuses one that can't be had", async () => {
+  it("uses the existing relationship to an image, and refuses an image that doesn't exist", async () => {
     const { slide, opened, result } = await editSlide("", ({ opened, slide }) => {
       const mediaPath = setSlideBackgroundImage(opened, slide, { bytes: TINY_PNG, ext: "png" }) ?? "";
       const sources = [{ mediaPath }, { mediaPath: "ppt/media/none.png" }, { bytes: TINY_PNG, ext: "exe" }];
@@ -142,7 +142,7 @@ describe("headerFooterEdits", () => {
       return edits;
     });
 
-  it("adds what is missing: in the usual places, or as the layout has it", async () => {
+  it("adds missing placeholders where the layout has them, or else at the usual positions", async () => {
     const footer = shapeXml({ placeholder: 'type="ftr" idx="17"', box: [5, 6, 7, 8] });
     const taken = shapeXml({ id: 3, placeholder: 'type="body" idx="12"', box: [1, 1, 1, 1] });
     const { slide, xml } = await apply({ layouts: [{ shapes: footer + taken }] });
@@ -154,7 +154,7 @@ describe("headerFooterEdits", () => {
     expect(xml).toMatch(/type="ftr" sz="quarter" idx="17".*type="sldNum" sz="quarter" idx="15"/);
   });
 
-  it("leaves alone what is as wanted, rewrites what differs, and removes the rest", async () => {
+  it("keeps correct placeholders, changes the text of others, and removes unwanted ones", async () => {
     const shapes = ["ftr", "dt", "sldNum"].map((type, index) =>
       shapeXml({ id: index + 2, placeholder: `type="${type}"`, text: "old" }),
     );
@@ -162,7 +162,7 @@ describe("headerFooterEdits", () => {
     expect(result).toEqual({ removed: ["e_3"], rewritten: [{ id: "e_2", text: "a < b", srcRun: 0 }], added: [] });
   });
 
-  it("makes a date update itself, or stay as written", async () => {
+  it("changes between a date that updates itself and a fixed one", async () => {
     const dated = (run: string) =>
       shapeXml({ placeholder: 'type="dt"', box: [5, 6, 7, 8], paragraphs: `<a:p><a:pPr algn="r"/>${run}</a:p>` });
     const updating = dated('<a:fld id="{1}" type="datetime1"><a:t>April 30</a:t></a:fld>');

@@ -50,7 +50,7 @@ it("adds tables that share one registered style", async () => {
   expect(reopened.archive.readText("ppt/tableStyles.xml")?.match(/<a:tblStyle /g)).toHaveLength(1);
 });
 
-it("gives an empty column the fill of another one, whether its cells have properties or not", async () => {
+it("an empty column gets the fill of another one, even if its cells have no properties", async () => {
   const filled = '<a:tcPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:tcPr>';
   const [first = "", ...others] = tableXml([["A", "", ""]]).split("<a:tcPr/>");
   const { slide } = await editSlide(first + filled + others.join(""), ({ opened, id }) =>
@@ -118,7 +118,7 @@ describe("rows and columns", () => {
     expect((await restructure(table, edit)).result).toBeNull();
   });
 
-  it("narrows all columns when a new one would stand beyond the page", async () => {
+  it("makes all columns narrower if a new one would be outside the page", async () => {
     const table = tableXml([["A", "B"]], { box: [12_192_000 - 310, 0, 300, 100] });
     const { slide } = await restructure(table, { kind: "insert-col", index: 1 });
     expect(slide.elements[0]).toMatchObject({ colWidths: [100, 100, 100], transform: { offset: { cx: 300 } } });
@@ -133,7 +133,7 @@ describe("rows and columns", () => {
     expect(slide.elements[0]).toMatchObject({ rowHeights, transform: { offset: { cy: 400 } } });
   });
 
-  it("lets the text of a new row look like its neighbour's", async () => {
+  it("the text of a new row has the formats of the row beside it", async () => {
     const [properties, look] = ['<a:pPr algn="ctr"/>', '<a:rPr lang="zh-CN" sz="1200" b="1"/>'];
     const cell = tableXml([["A"]]).replace(/<a:p>.*<\/a:p>/s, `<a:p>${properties}<a:r>${look}<a:t>A</a:t></a:r></a:p>`);
     const { xml } = await restructure(cell, { kind: "insert-row", index: 0 });
@@ -143,7 +143,7 @@ describe("rows and columns", () => {
   it.each<[string, TableStructureEdit]>([
     ["above a total", { kind: "insert-row", index: 3, before: true }],
     ["below a header", { kind: "insert-row", index: 0 }],
-  ])("lets a new row %s look like the ordinary ones", async (_, edit) => {
+  ])("a new row %s has the formats of ordinary rows", async (_, edit) => {
     const looks = ["1", "0", "0", "1"];
     const table = tableXml([["Item"], ["Rent"], ["Power"], ["Total"]]);
     const { xml } = await restructure(
@@ -153,7 +153,7 @@ describe("rows and columns", () => {
     expect(xml).toContain('<a:rPr b="0"/><a:t></a:t>');
   });
 
-  it("goes on with the stripes of cells that have fills of their own", async () => {
+  it("continues stripes that are made of the cells' own fills", async () => {
     const fills = ["111111", "EEEEEE", "FFFFFF", "EEEEEE"];
     const left = [...fills];
     const striped = tableXml(fills.map((_, row) => [`row ${row}`])).replace(
@@ -175,7 +175,7 @@ describe("rows and columns", () => {
     expect(await fillsAfter("delete-row", [1])).toMatchObject(shown(fills.slice(0, 3)));
   });
 
-  it("gives the copy of a column an id of its own", async () => {
+  it("a copied column gets a new id", async () => {
     const column =
       '<a:gridCol w="100"><a:extLst><a:ext uri="u"><a16:colId xmlns:a16="n" val="1"/></a:ext></a:extLst></a:gridCol>';
     const { xml } = await restructure(TABLE.replace('<a:gridCol w="100"/>', column), { kind: "insert-col", index: 0 });
@@ -216,7 +216,7 @@ describe("merges", () => {
     expect(xml).toContain(plain);
   });
 
-  it("keeps the neighbour's text where the anchor has no text body", async () => {
+  it("a merged cell keeps the text of the second cell if the first one has no text body", async () => {
     const table = TABLE.replace(/<a:txBody>.*?<\/a:txBody>/, "");
     const { slide } = await editSlide(table, ({ opened, id }) =>
       mergeTableCells(opened, 0, id(), { kind: "merge-right", row: 0, col: 0 }),
@@ -226,7 +226,7 @@ describe("merges", () => {
 });
 
 describe("sizes", () => {
-  it("makes the frame follow the grid, leftward from right to left", async () => {
+  it("the frame grows with its columns and rows, and to the left in a right-to-left table", async () => {
     const { slide, opened, result } = await editSlide(
       TABLE.replace("<a:tblPr/>", '<a:tblPr rtl="1"/>'),
       ({ slide, id }) => [

@@ -30,7 +30,7 @@ describe("fonts", () => {
     expect(xml).not.toContain('i="0"');
   });
 
-  it("leave it to the place whether text is bold, unless they say otherwise", async () => {
+  it("write bold or italic only if the change includes it, since the shape may define it", async () => {
     const bold = '<a:lstStyle><a:lvl1pPr><a:defRPr b="1"/></a:lvl1pPr></a:lstStyle>';
     const inBold = shapeXml({ text: "a" }).replace("<a:lstStyle/>", bold);
     const written = async (...patches: object[]) => {
@@ -44,7 +44,7 @@ describe("fonts", () => {
     expect(await written({ bold: false })).toEqual([' b="0"']);
   });
 
-  it("can switch off a cell's only format", async () => {
+  it("can switch off a format that a cell has as its only one", async () => {
     const table = tableXml([["a"]]).replace('<a:r><a:rPr lang="en-US"/>', '<a:pPr lvl="1"/><a:r><a:rPr b="1"/>');
     const { slide, xml } = await editSlide(table, ({ slide, id }) => {
       setElementFont(slide, id(), { bold: false });
@@ -67,7 +67,7 @@ describe("fonts", () => {
     expect(paragraphs).toEqual([{ runs: [{ text: "", ...run }] }]);
   });
 
-  it("put a colour in the place of a gradient or a picture", () => {
+  it("replace a gradient or pattern by a colour", () => {
     const texture = { type: "pattern", preset: "dkVert", fg: "#000000", bg: "#FFFFFF" } as const;
     const runs = [{ text: "a", gradient: { stops: [] }, texture, colorFollowsTheme: true }];
     applyFontPatch([{ runs }], { color: "#FF0000" });

@@ -54,7 +54,7 @@ describe("shapes", () => {
     expect(read({ rest: styleRef(kind, idx) }, ctx)[field]).toEqual(expected);
   });
 
-  it("turns the style's gradient where its own has only a direction", () => {
+  it("a gradient that only has a direction gets its colours from the style", () => {
     const gradient = `<a:gradFill><a:gsLst><a:gs>${rgb("FF0000")}</a:gs></a:gsLst><a:lin ang="5400000"/></a:gradFill>`;
     const ctx = { theme: { ...THEME, fillStyles: [element(`<style>${gradient}</style>`)] } };
     const angleOf = (spPr: string) => read({ spPr, rest: styleRef("fill", 1) }, ctx).fill;
@@ -143,7 +143,7 @@ describe("placeholders", () => {
     expect([shape.transform.offset.x, shape.text?.anchor]).toEqual([x, anchor]);
   });
 
-  it("layers the layout over the master, and the font reference over both", () => {
+  it("the layout's formats have priority over the master's, and the font reference over both", () => {
     expect(read({ ph: TITLE, rest: styleRef("font", 0) + TEXT }, ctx)).toMatchObject({
       fill: solid("#FF0000"),
       text: { insets: { l: 1, t: 3, r: 91440 }, paragraphs: [{ runs: [{ fontSize: 44, color: "#4472C4" }] }] },
@@ -158,7 +158,7 @@ describe("placeholders", () => {
     masterPlaceholders: parsePlaceholderMap(part("p:sldMaster", masterShapes)),
   });
 
-  it("takes what its own counterpart doesn't state from the master, not from a neighbour", () => {
+  it("formats that its layout placeholder doesn't have come from the master, and not from another placeholder", () => {
     const caption = sp({ ph: '<p:ph idx="11"/>', spPr: at(5) + RED, rest: bodyPr('anchor="b"') });
     const maps = inheriting([caption, sp({ ph: BODY })], [sp({ ph: BODY, spPr: at(6) })]);
     const shape = read({ ph: BODY, rest: TEXT }, maps);
@@ -170,7 +170,7 @@ describe("placeholders", () => {
     ["", 'vert="horz"', undefined],
     ['vert="horz"', "", undefined],
   ])(
-    "has vertical text with its layout or master, unless one before says horizontal: %j, %j",
+    "text is vertical as in its layout or master, unless the slide or the layout makes it horizontal: %j, %j",
     (onLayout, own, vert) => {
       const [ownBody, layoutBody] = [bodyPr(own), onLayout && bodyPr(onLayout)];
       const maps = inheriting([sp({ ph: BODY, rest: layoutBody })], [sp({ ph: BODY, rest: bodyPr('vert="eaVert"') })]);
@@ -181,7 +181,7 @@ describe("placeholders", () => {
   it.each([
     ["", "ellipse"],
     [bodyPr('anchor="b"'), undefined],
-  ])("has the master's outline only past a counterpart that states nothing: %j", (rest, preset) => {
+  ])("the master's outline is only used if the layout's placeholder has none: %j", (rest, preset) => {
     const maps = inheriting([sp({ ph: BODY, rest })], [sp({ ph: BODY, spPr: '<a:prstGeom prst="ellipse"/>' })]);
     const inherited = resolvePlaceholderGeometry(maps.layoutPlaceholders, maps.masterPlaceholders, undefined, "1");
     expect(inherited?.attr("prst")).toBe(preset);
@@ -200,23 +200,20 @@ describe("placeholders", () => {
     [RECT, rounded, ["rect", undefined, undefined, blue, 7]],
     [border("FF0000"), "", [undefined, undefined, undefined, red, 7]],
     ["<a:ln><a:noFill/></a:ln><a:effectLst/>", "", [undefined, undefined, undefined, undefined, undefined]],
-  ])(
-    "with %j of its own, a placeholder has the rest of its look from its layout and master",
-    (spPr, geometry, look) => {
-      const maps = inheriting(
-        [sp({ ph: BODY, spPr: `<a:xfrm><a:ext cx="1" cy="1"/></a:xfrm>${geometry}${border("0000FF")}` })],
-        [sp({ ph: BODY, spPr: border("00FFFF") + shadow })],
-      );
-      const shape = read({ ph: BODY, spPr, rest: TEXT }, maps);
-      const { presetGeometry, adjust, customGeometry, stroke } = shape;
-      expect([presetGeometry, adjust, customGeometry, stroke, shape.shadow?.dist]).toEqual(look);
-    },
-  );
+  ])("a placeholder that only has %j gets its other formats from its layout and master", (spPr, geometry, look) => {
+    const maps = inheriting(
+      [sp({ ph: BODY, spPr: `<a:xfrm><a:ext cx="1" cy="1"/></a:xfrm>${geometry}${border("0000FF")}` })],
+      [sp({ ph: BODY, spPr: border("00FFFF") + shadow })],
+    );
+    const shape = read({ ph: BODY, spPr, rest: TEXT }, maps);
+    const { presetGeometry, adjust, customGeometry, stroke } = shape;
+    expect([presetGeometry, adjust, customGeometry, stroke, shape.shadow?.dist]).toEqual(look);
+  });
 
   it.each([
     ["", { numCol: 2, spcCol: 9, wrap: false, rotationDeg: 90 }],
     ['numCol="1" wrap="square" rot="0"', { numCol: undefined, wrap: true, rotationDeg: undefined }],
-  ])("with %j of its own, a text has the columns, the turn and the wrapping of its layout", (own, expected) => {
+  ])("a text that only has %j gets its columns, rotation and wrapping from its layout", (own, expected) => {
     const onLayout = bodyPr('numCol="2" spcCol="9" wrap="none" rot="5400000"');
     const maps = inheriting([sp({ ph: BODY, rest: onLayout })], []);
     const { text } = read({ ph: BODY, rest: bodyPr(own) }, maps);
@@ -249,7 +246,7 @@ describe("connectors", () => {
     expect(connector(content).stroke).toEqual(stroke);
   });
 
-  it("records only the ends that name a shape", () => {
+  it("only the ends that are attached to a shape are stored", () => {
     const ends = '<p:nvCxnSpPr><p:cNvCxnSpPr><a:stCxn idx="1"/><a:endCxn id="7"/></p:cNvCxnSpPr></p:nvCxnSpPr>';
     expect(connector(ends).connection).toStrictEqual({ end: { id: 7, idx: 0 } });
   });

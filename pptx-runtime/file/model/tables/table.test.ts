@@ -41,7 +41,7 @@ const fills = ({ rows }: TableElement) =>
   rows.map((row) => row.map(({ fill }) => (fill?.type === "solid" ? fill.color : "-")).join(" "));
 
 describe("cells", () => {
-  test("a span counts the same with and without its covered cells", async () => {
+  test("a merged cell is read in the same way with and without the cells that it covers", async () => {
     const rows = [cell('gridSpan="2" rowSpan="1"') + cell('hMerge="1"') + cell(), cell('gridSpan="2"') + cell(), ""];
     const table = await readTable({ flags: 'lastCol="1"', rows });
     expect(table).toMatchObject({ colWidths: [10, 10, 10], rowHeights: [0, 0, 0], styleIsCustom: false });
@@ -50,7 +50,7 @@ describe("cells", () => {
     expect(fills(table)).toEqual(["#E9EBF5 #E9EBF5 #4472C4", "#E9EBF5 #4472C4", ""]);
   });
 
-  test("what a cell says itself wins over the style", async () => {
+  test("a cell's own formats have priority over the style", async () => {
     const own = `<a:tcPr anchor="just" vert="vert270" marL="5"><a:lnL/><a:lnR w="7">${solidFillXml("FF0000")}</a:lnR><a:lnB><a:noFill/></a:lnB><a:noFill/></a:tcPr>`;
     const table = await readTable({
       flags: 'firstRow="1"',
@@ -70,7 +70,7 @@ describe("cells", () => {
 });
 
 describe("built-in styles", () => {
-  test("rows outrank columns, and those outrank bands", async () => {
+  test("formats of rows have priority over those of columns, and these over bands", async () => {
     const table = await readTable({
       styleId: "{125E5076-3810-47DD-B79F-674D7AD40C01}",
       flags: 'firstRow="1" lastRow="1" firstCol="1" bandRow="1"',
@@ -119,7 +119,7 @@ test.each([
   expect(table.rows[0]?.[0]?.text?.paragraphs[0]?.runs[0]?.bold).toBe(bold);
 });
 
-test("a table's own ground outranks its style's", async () => {
+test("a table's own background has priority over the style's", async () => {
   const styles = `<a:tblStyle styleId="{1}"><a:tblBg><a:fill>${solidFillXml("FF0000")}</a:fill></a:tblBg></a:tblStyle>`;
   const ground = (fill: string) => readTable({ styleId: "{1}", styles, ground: fill });
   expect(await ground("")).toMatchObject({ bgFill: solid("#FF0000") });
@@ -135,7 +135,7 @@ test.each([
     '<a:tblStyle styleId="{1}"><a:lastCol><a:tcTxStyle><a:schemeClr val="lt1"/></a:tcTxStyle></a:lastCol>' +
       '<a:seCell><a:tcTxStyle><a:schemeClr val="dk1"/></a:tcTxStyle></a:seCell></a:tblStyle>',
   ],
-])("a corner of a style that is %s outranks its row and its column", async (_, styleId, styles) => {
+])("a style's corner that is %s has priority over its row and its column", async (_, styleId, styles) => {
   const table = await readTable({ styleId, flags: 'lastRow="1" lastCol="1"', styles });
   const colors = table.rows.map((row) => row[2]?.text?.paragraphs[0]?.runs[0]?.color);
   expect(colors).toEqual(["#FFFFFF", "#FFFFFF", "#FFFFFF", "#000000"]);
@@ -162,12 +162,12 @@ describe("a deck's own styles", () => {
     expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ runs: [{ bold: true, color: "#4472C4" }] }]);
   });
 
-  test("leave the built-in ones in force", async () => {
+  test("don't replace the built-in ones", async () => {
     expect(fills(await readTable({ styles }))[0]).toBe("#E9EBF5 #E9EBF5 #E9EBF5");
   });
 });
 
-test("a style of the deck fills by reference to the theme, and rules its rows", async () => {
+test("a deck's own style can use the theme's fills, and draw lines between rows", async () => {
   const accent = '<a:schemeClr val="accent1"/>';
   const rule = (side: string) => `<a:${side}><a:ln w="7">${solidFillXml("FF0000")}</a:ln></a:${side}>`;
   const part = (name: string, content: string) => `<a:${name}><a:tcStyle>${content}</a:tcStyle></a:${name}>`;
@@ -185,7 +185,7 @@ test("a style of the deck fills by reference to the theme, and rules its rows", 
   expect(table.rows.map(([first]) => Object.keys(first?.borders ?? {}).join(""))).toEqual(["", "rtb", "r", "rtb"]);
 });
 
-test("the columns of a row are found in one pass, whatever its cells claim to span", () => {
+test("finding the columns of a row takes linear time, even if cells have huge spans", () => {
   let looks = 0;
   const cells = new Proxy(Array(500).fill({ gridSpan: 1e9 }), {
     get(target, key) {

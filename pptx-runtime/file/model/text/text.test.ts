@@ -50,7 +50,7 @@ describe("paragraphs", () => {
   const lower = `<a:lvl3pPr marL="7" indent="-3" algn="r"><a:lnSpc><a:spcPts val="600"/></a:lnSpc>
     <a:buClr>${rgb("FF0000")}</a:buClr><a:buChar char="-"/></a:lvl3pPr>`;
 
-  it("inherits by level, with spacing pairs taken whole", () => {
+  it("formats are inherited by level, and a spacing in points isn't combined with one in percent", () => {
     expect(paragraph(`<a:pPr lvl="2"><a:buClr>${rgb("00FF00")}</a:buClr></a:pPr>`, upper, lower)).toStrictEqual({
       runs: [],
       level: 2,
@@ -63,12 +63,12 @@ describe("paragraphs", () => {
     });
   });
 
-  it("takes the first level's look where no style states its own", () => {
+  it("a level without any formats gets those of the first level", () => {
     expect(paragraph('<a:pPr lvl="1"/>', upper, lower)).toMatchObject({ marL: 9, bullet: { char: "1" } });
     expect(paragraph('<a:pPr lvl="2"/>', '<a:lvl1pPr marL="9"/>', lower)).toMatchObject({ marL: 7 });
   });
 
-  it("has a look of its own for runs that state none", () => {
+  it("runs without their own formats get those of the paragraph", () => {
     const pPr = `<a:pPr><a:defRPr sz="4000" b="1" u="sng">${solidFill(rgb("C80000"))}</a:defRPr></a:pPr>`;
     const large = '<a:lvl1pPr><a:defRPr sz="1800" i="1"/></a:lvl1pPr>';
     const runs = paragraph(
@@ -98,20 +98,20 @@ describe("paragraphs", () => {
     expect(paragraph(`<a:pPr>${pPr}</a:pPr>`, layout, master)?.bullet).toStrictEqual(bullet);
   });
 
-  it("can go back to tabs an inch apart where its level has others", () => {
+  it("a paragraph can have default tab stops although its level has others", () => {
     const level = '<a:lvl1pPr defTabSz="457200"/>';
     expect(paragraph("<a:pPr/>", level)).toHaveProperty("tabSpacing", 457200);
     expect(paragraph('<a:pPr defTabSz="914400"/>', level)).not.toHaveProperty("tabSpacing");
   });
 
-  it("hangs its marks where it or its level says so, and by itself doesn't", () => {
+  it("punctuation only hangs if the paragraph or its level says so", () => {
     const hangs = (pPr: string, level: string) => paragraph(pPr, level)?.hangingPunct;
     expect(hangs("<a:pPr/>", '<a:lvl1pPr hangingPunct="1"/>')).toBe(true);
     expect(hangs('<a:pPr hangingPunct="0"/>', '<a:lvl1pPr hangingPunct="1"/>')).toBeUndefined();
     expect(hangs("<a:pPr/>", '<a:lvl1pPr algn="l"/>')).toBeUndefined();
   });
 
-  it("notes what it spells itself", () => {
+  it("the model shows which formats are the paragraph's own", () => {
     const pPr = `<a:pPr lvl="2" algn="middle" marL="x" indent="1"><a:lnSpc><a:spcPts val="1200"/></a:lnSpc>
       <a:buSzPct val="80000"/><a:buAutoNum type="arabicPeriod" startAt="1"/></a:pPr>`;
     expect(paragraph(pPr, upper, lower)).toStrictEqual({
@@ -136,12 +136,12 @@ describe("paragraphs", () => {
     ]);
   });
 
-  it("stands its mark in for runs without text", () => {
+  it("the formats of the paragraph's end are used if no run has text", () => {
     const runs = paragraph('<a:r><a:t/></a:r><a:r/><a:endParaRPr sz="2400"/>')?.runs;
     expect(runs).toMatchObject([{ text: "", fontSize: 24 }]);
   });
 
-  it("knows how large text would be in it, though it has neither runs nor a mark", () => {
+  it("an empty paragraph has a font size", () => {
     const large = '<a:lvl1pPr><a:defRPr sz="4400"/></a:lvl1pPr>';
     expect(paragraph("", large)).toMatchObject({ runs: [], emptyRun: { fontSize: 44 } });
     expect(paragraph("<a:r><a:t>x</a:t></a:r>", large)).not.toHaveProperty("emptyRun");
@@ -181,7 +181,7 @@ describe("runs", () => {
     ["", "增长", "<a:lvl1pPr/>", ["Minor", undefined, "MinorSc"]],
     ['<a:rPr><a:latin typeface="L"/></a:rPr>', "增长", themed, ["Minor", "L", "MinorSc"]],
     ['<a:rPr><a:ea typeface="E"/></a:rPr>', "增长", themed, ["E", "Minor", undefined]],
-  ])("knows the families of both scripts for %s%s", (rPr, text, inherited, families) => {
+  ])("has the Latin and the East Asian font for %s%s", (rPr, text, inherited, families) => {
     const { fontFamily, latinFamily, eaFamily } = run(rPr, text, inherited) ?? {};
     expect([fontFamily, latinFamily, eaFamily]).toEqual(families);
   });

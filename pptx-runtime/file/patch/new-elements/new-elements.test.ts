@@ -66,14 +66,14 @@ describe("addElement", () => {
     expect(elementDurableId(read)).toBe(elementDurableId(added));
   });
 
-  it("leaves the slide alone when it refuses", async () => {
+  it("a refused element doesn't change the slide", async () => {
     const { slide } = await open();
     const stroke = { color: "#00000080", widthEmu: 1 };
     for (const kind of ["rect", "line"]) expect(() => addElement(slide, { kind, offset, stroke })).toThrow("#RRGGBB");
     expect([slide.elements.length, slide.structureDirty]).toEqual([1, undefined]);
   });
 
-  it("never hands out an id twice, not even a removed element's", async () => {
+  it("never uses an id again, not even that of a removed element", async () => {
     const { opened, slide } = await open();
     deleteElement(opened, slide, slide.elements[0]!.id);
     expect(nextCNvPrId(slide)).toBe(8);
@@ -130,7 +130,7 @@ describe("addPicture", () => {
     expect(read).toMatchObject({ name: AWKWARD, descr: AWKWARD, mediaRef: first.mediaRef, transform: { offset } });
   });
 
-  it("writes a whole frame, and a name that no part has in another letter case", async () => {
+  it("writes the picture's frame, and an image name that also differs from others if case is ignored", async () => {
     const { opened, slide } = await open({ "ppt/media/Image1.PNG": "x" });
     const picture = addPicture(opened, slide, { bytes: TINY_PNG, ext: "png", offset: { ...offset, x: 10.5 } })!;
     expect(picture.mediaRef).toBe("ppt/media/image2.png");
@@ -147,7 +147,7 @@ describe("addPicture", () => {
     [6, "rt"],
     [7, "rb"],
     [8, "lb"],
-  ])("stands a photo with the orientation %i upright", async (orientation, sides) => {
+  ])("rotates a photo with the orientation %i", async (orientation, sides) => {
     const [row = "", column = ""] = sides;
     const { opened, slide } = await open();
     const bytes = orientedPhoto(orientation);
@@ -159,7 +159,7 @@ describe("addPicture", () => {
     expect(cropOfPhoto(bytes, { [row]: 0.2, [column]: 0.1 })).toEqual({ t: 0.2, l: 0.1, r: 0, b: 0 });
   });
 
-  it("keeps the place of a photo that another one replaces", async () => {
+  it("a photo that replaces another one stays in its frame", async () => {
     const { opened, slide } = await open();
     const { id } = addPicture(opened, slide, { bytes: orientedPhoto(6), ext: "jpg", offset })!;
     replacePictureBytes(opened, slide, id, TINY_PNG, "png");

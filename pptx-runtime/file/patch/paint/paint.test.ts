@@ -92,7 +92,7 @@ describe("patchElementFill", () => {
     expect(patchElementFill(shape(after), patch)).toBe(shape(after));
   });
 
-  it("leaves a placeholder its inherited geometry, and a graphic frame alone", () => {
+  it("a filled placeholder keeps its inherited geometry, and a graphic frame isn't changed", () => {
     expect(patchElementFill(shape("", "<p:ph/>"), "#FF0000")).toBe(shape(RED, "<p:ph/>"));
     expect(patchElementFill("<p:graphicFrame/>", "#FF0000")).toBe("<p:graphicFrame/>");
   });

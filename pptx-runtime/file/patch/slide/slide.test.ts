@@ -41,7 +41,7 @@ describe("background", () => {
 });
 
 describe("visibility", () => {
-  it("writes each switch last, once, and only to hide", () => {
+  it("writes each attribute once, at the end, and only to hide something", () => {
     const hidden = patchSlideHiddenXml(prefix("", ' show="1" showMasterSp="1"'), true);
     expect(hidden).toBe(prefix("", ' showMasterSp="1" show="0"'));
     const both = patchSlideShowMasterSpXml(patchSlideShowMasterSpXml(hidden, true), true);

@@ -42,7 +42,7 @@ describe("compileTableStyle", () => {
     expect(() => compileTableStyle(spec)).toThrow(message);
   });
 
-  it("gives one look one id", () => {
+  it("equal styles have the same id", () => {
     const border = { color: "#000000", mode: "outer" };
     const style = compileTableStyle({ header, border });
     const respelled = { border: { ...border, width: 9525 }, firstCol: false, header: { ...header, fill: "#AABBCC" } };
@@ -51,7 +51,7 @@ describe("compileTableStyle", () => {
     expect(style.border).toEqual({ color: "#000000", widthEmu: 9525, mode: "outer" });
   });
 
-  it("paints a table as asked", async () => {
+  it("a table is drawn with the requested style", async () => {
     const totalRow = { fill: "#010101", text: "#020202" };
     const { styleId, styleDefXml, tblPrXml } = compileTableStyle({ header, band: "#EEEEEE", totalRow });
     const parts = { "ppt/tableStyles.xml": ensureTableStyleXml(null, styleId!, styleDefXml!) };
@@ -86,13 +86,13 @@ describe("the presets", () => {
     ["headerOrange", "#ED7D31 #FFFFFF #FFFFFF"],
     ["noBorder", "- #F2F2F2 -"],
     ["fullBorder", "- - -"],
-  ])("%s fills the rows %s", async (name, expected) => {
+  ])("the preset %s fills the rows %s", async (name, expected) => {
     const { styleId = "", styleDefXml = "", tblPrXml } = TABLE_STYLE_PRESETS.get(name)!;
     const { rows } = await painted(column, ensureTableStyleXml(null, styleId, styleDefXml), { tblPrXml });
     expect(rows.map(([cell]) => (cell?.fill?.type === "solid" ? cell.fill.color : "-")).join(" ")).toBe(expected);
   });
 
-  it("and custom looks leave a deck's other tables their built-in style", async () => {
+  it("and custom styles don't change the built-in styles of other tables", async () => {
     const edit = {
       tblPrXml: "<a:tblPr><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>",
     };
@@ -159,7 +159,7 @@ describe("patchTableStyleXml", () => {
     ],
     ["<a:tcPr/>", { shadingColor: "none", cells: [{ row: 5, col: 0 }] }, "<a:tcPr/>"],
     ["<a:tcPr/>", { borderPreset: "outer", borderColor: "FF0000", cells: [] }, "<a:tcPr/>"],
-  ])("turns the cell %s by %j into %s, and no further", (before, edit, after) => {
+  ])("changes the cell %s by %j into %s, and nothing else when repeated", (before, edit, after) => {
     expect(patchTableStyleXml(tableOf(before), edit)).toBe(tableOf(after));
     expect(patchTableStyleXml(tableOf(after), edit)).toBe(tableOf(after));
   });
@@ -188,7 +188,7 @@ describe("patchTableStyleXml", () => {
     expect(sides.join(" ")).toBe(expected);
   });
 
-  it.skipIf(corpusDecks().length === 0)("rewrites nothing else of real tables", { timeout: 120_000 }, async () => {
+  it.skipIf(corpusDecks().length === 0)("changes nothing else in real tables", { timeout: 120_000 }, async () => {
     const edit: TableStyleEdit = {
       tblPrXml: TABLE_STYLE_PRESETS.get("zebraBlue")!.tblPrXml,
       clearDirectFormatting: true,

@@ -15,7 +15,7 @@ describe("generateParagraphXml", () => {
     bullet: { type: "char" },
   };
 
-  it("writes all that an edit's paragraph holds, but only what a read one stated", () => {
+  it("writes all formats of a new paragraph, but only the explicit ones of a paragraph from a file", () => {
     expect(generateParagraphXml({ ...paragraph, rtl: true })).toBe(
       '<a:p><a:pPr marL="2" indent="-2" algn="r" rtl="1" lvl="1"><a:lnSpc><a:spcPts val="1200"/></a:lnSpc><a:spcAft><a:spcPct val="20000"/></a:spcAft><a:buChar char="•"/></a:pPr></a:p>',
     );
@@ -70,7 +70,7 @@ describe("generateRunXml", () => {
     );
   });
 
-  it("gives every field a new id and leaves it its line feeds", () => {
+  it("every field gets a new id and keeps its line feeds", () => {
     const field = { text: "\n", field: "slidenum" };
     expect(generateRunXml(field)).toMatch(
       /^<a:fld id="\{[0-9A-F-]{36}\}" type="slidenum"><a:rPr\/><a:t>\n<\/a:t><\/a:fld>$/,

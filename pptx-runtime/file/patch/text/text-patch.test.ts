@@ -185,7 +185,7 @@ describe("run properties", () => {
 describe("patchTextElementXml", () => {
   const marked = (text: string) => run(text, '<a:rPr lang="en"/>');
 
-  it("rewrites only the runs while they line up", () => {
+  it("only rewrites the changed runs as long as all runs match the XML", () => {
     const body = (text: string) =>
       `<a:p><a:pPr rtl="1"/>${marked("&quot;a")}<a:br><a:rPr sz="1"/></a:br>${marked(text)}<a:endParaRPr/></a:p><a:p/>`;
     expectText([paragraph('"a', "\n", "<$&>\ud800\0😀"), paragraph()], body("b"), body("&lt;$&amp;&gt;😀"));
@@ -227,11 +227,11 @@ describe("patchTextElementXml", () => {
     ["an empty line that has a run", [large], marked("") + mark(), marked("") + mark(' sz="4000"')],
     ["an empty line without a mark", [large], tabs, tabs + run("", '<a:rPr sz="4000"/>')],
     ["an emptied run", [paragraph("")], marked("a") + mark(' sz="1"'), marked("") + mark()],
-  ])("patches %s where it stands", (_, paragraphs, before, after) => {
+  ])("changes %s in place", (_, paragraphs, before, after) => {
     expectText(paragraphs, `<a:p>${before}</a:p>`, `<a:p>${after}</a:p>`);
   });
 
-  it("regenerates only the paragraph that doesn't line up, whose field keeps its id", () => {
+  it("only writes a paragraph anew if its runs don't match the XML, and its field keeps its id", () => {
     const kept = `<a:p>${tabs}${marked("a")}</a:p>`;
     expectText(
       [paragraph("a"), { runs: [{ text: "b" }, number] }],
@@ -242,7 +242,7 @@ describe("patchTextElementXml", () => {
 });
 
 describe("rebuildTxBody", () => {
-  it("gives a shape a text body at its place, and a connector none", () => {
+  it("adds a text body to a shape in the right order, and none to a connector", () => {
     const model = { text: { ...element().text, anchor: "middle" as const } };
     const body = '<p:txBody><a:bodyPr anchor="ctr"/><a:lstStyle/><a:p/></p:txBody>';
     expect(rebuildTxBody(model, "<p:sp><p:spPr/><p:style></p:style><p:extLst/></p:sp>")).toBe(
@@ -251,7 +251,7 @@ describe("rebuildTxBody", () => {
     expect(rebuildTxBody(model, " <p:cxnSp><p:spPr/></p:cxnSp>")).toBe(" <p:cxnSp><p:spPr/></p:cxnSp>");
   });
 
-  it("doesn't run from one branch of alternate content into the next", () => {
+  it("doesn't mix the branches of alternate content", () => {
     const wrapped = (choice: string) =>
       `<mc:Choice>${shape(choice)}</mc:Choice><mc:Fallback>${shape("<a:p/>")}</mc:Fallback>`;
     expect(rebuildTxBody(element(paragraph("a")), wrapped("<a:p/>"))).toBe(wrapped(`<a:p>${run("a")}</a:p>`));
@@ -307,7 +307,7 @@ describe("patchElementPPr", () => {
     }
   });
 
-  it("gives up when the paragraphs aren't the model's", () => {
+  it("changes nothing if the paragraphs don't match the model", () => {
     expect(patchElementPPr(element(paragraph(), paragraph()), shape("<a:p></a:p>"), { align: true })).toBeNull();
   });
 });

@@ -75,12 +75,12 @@ describe("addChart", () => {
     expect((await chartAfter(deck(rgb), { ...newChart, textColor })).defaultTextColor).toBe(expected);
   });
 
-  it("has value labels unless told not to", async () => {
+  it("a new chart has value labels by default", async () => {
     expect(await chartAfter(deck(), { ...newChart, barDir: "bar" })).toMatchObject({ dataLabels: true, barDir: "bar" });
     expect((await chartAfter(deck(), { ...newChart, dataLabels: false })).dataLabels).toBeFalsy();
   });
 
-  it("writes a line's labels below where they would lie on those of the columns, also after a change of kind", async () => {
+  it("a line's labels are below it if they would otherwise overlap those of the columns, also after a change of kind", async () => {
     const grown = [
       { name: "Sales", values: [1200, 1380, 1510] },
       { name: "Growth", values: [0.12, 0.17, 0.09] },
@@ -92,7 +92,7 @@ describe("addChart", () => {
     expect((await chartAfter(deck(), { ...combination, kind: "bar" }, change)).dataLabelPoints).toEqual(below);
   });
 
-  it("writes the labels of a steep line's valleys below it, and all others above", async () => {
+  it("the labels in the valleys of a steep line are below it, and all others above", async () => {
     const categories = ["a", "b", "c", "d", "e", "f"];
     const line = (values: number[]) => ({ ...newChart, kind: "line", categories, series: [{ name: "Sales", values }] });
     const { dataLabelPoints } = await chartAfter(deck(), line([90, 10, 95, 92, 90, 5]));
@@ -103,7 +103,7 @@ describe("addChart", () => {
     expect((await chartAfter(deck(), line([50, 55, 60, 62, 66, 70]))).dataLabelPoints).toBeUndefined();
   });
 
-  it("writes the labels of the lower of two close lines below it", async () => {
+  it("if two lines are close, the labels of the lower one are below it", async () => {
     const close = [
       { name: "Received", values: [1260, 1410, 1000] },
       { name: "Done", values: [1190, 1372, 1040] },
@@ -172,7 +172,7 @@ describe("setChart", () => {
     expect(await placeAfter(setChart({ series: combined(0.17) }))).toMatchObject({ place: "inBase", color: "#FFFFFF" });
   });
 
-  it("has labels stay readable on marks with new colours, and leaves those beside them", async () => {
+  it("labels on marks with new colours stay readable, and labels beside marks don't change", async () => {
     const white = { ...newChart, textColor: "#FFFFFF", seriesColors: ["#14213D", "#6B2FA0"] };
     const recolored = setChart({ colorScheme: ["#14213D", "#FFD166"] });
     const labelsOf = ({ series }: ChartElement["chart"]) => series.map(({ labelLook }) => labelLook?.color);
@@ -191,7 +191,7 @@ describe("setChart", () => {
     ]);
   });
 
-  it("writes a line's labels on its own colour where columns behind them hide them, also after a change of it", async () => {
+  it("a line's labels get the line's colour as their background if they are in front of columns, also after it has changed", async () => {
     const combined = { ...newChart, kind: "comboBarLine", seriesColors: ["#14213D", "#FCA311"] };
     const low = [series[0], { name: "Two", values: [3, 1, 2] }];
     const looksOf = async (...changes: object[]) =>
@@ -212,7 +212,7 @@ describe("setChart", () => {
     expect(fills).toEqual(['<a:schemeClr val="accent2"', `<a:srgbClr val="${THEME_COLORS.accent3}"`]);
   });
 
-  it("takes over an imported chart, keeps its colours and reports its id", async () => {
+  it("an edited chart from another program keeps its colours, and its new id is reported", async () => {
     const imported = await chartDeck(SLIDE, (xml) => xml.replace("vontra-chart", "Sales"), {
       seriesColors: ["#00FF00", "#0000FF"],
     });
@@ -222,7 +222,7 @@ describe("setChart", () => {
     expect(result[0]?.after).toEqual({ elementId: chartIn(opened).id });
   });
 
-  it("keeps a chart's looks when it gets other numbers and a second series, also where its categories are a level", async () => {
+  it("a chart keeps its formats with other numbers and a second series, even if its categories are stored as a level", async () => {
     const level = (xml: string) =>
       xml.replace(
         /<c:cat><c:strRef>(<c:f>.*?<\/c:f>)<c:strCache>(<c:ptCount[^>]*>)(.*?)<\/c:strCache><\/c:strRef>/g,
@@ -240,7 +240,7 @@ describe("setChart", () => {
     expect(chart.series.map(({ values }) => values.length)).toEqual([4, 4]);
   });
 
-  it("has a plot area that was laid out by hand make room for the legend of a second series", async () => {
+  it("a plot area with a fixed position gets smaller for the legend of a second series", async () => {
     const sides = Object.entries({ x: 0.07, y: 0.15, w: 0.9, h: 0.8 }).map(
       ([side, val]) => `<c:${side} val="${val}"/>`,
     );
@@ -253,7 +253,7 @@ describe("setChart", () => {
     expect([legendPos, plotLayout]).toMatchObject(["b", { x: 0.07, y: 0.15, w: 0.9, h: expect.closeTo(0.71) }]);
   });
 
-  it("tells new series from a single one by its further colours and its own letters", async () => {
+  it("new series get the other colours of a single series' points, and the text colour of the chart", async () => {
     const bars = { series: series.slice(0, 1), pointColors: [["#8B1E3F", "#C9A227", "#C9A227"]] };
     const looks = { seriesColors: ["#8B1E3F"], legendPos: "none" };
     const letters = `<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr>${solidFillXml("123456")}</a:defRPr></a:pPr></a:p></c:txPr>`;
@@ -267,7 +267,7 @@ describe("setChart", () => {
     expect(/<c:legend>.*<\/c:legend>/s.exec(xml)?.[0]).toContain("123456");
   });
 
-  it("places the labels of lines anew beside values that changed", async () => {
+  it("the labels of a line are placed again after its values have changed", async () => {
     const lines = (...values: number[][]) => values.map((one, at) => ({ name: `${at}`, values: one }));
     const apart = { ...newChart, kind: "line", series: lines([90, 90, 90], [10, 10, 10]) };
     const added = {
@@ -286,7 +286,7 @@ describe("setChart", () => {
     expect(await below(added, apartAgain)).toEqual([]);
   });
 
-  it("leaves a scatter chart its X values when the empty categories come back that it was read with", async () => {
+  it("a scatter chart keeps its X values if an edit contains the empty categories that it was read with", async () => {
     const added = { ...newChart, kind: "scatter", categories: ["0.7", "1.8", "2.6"], series: series.slice(0, 1) };
     const edited = [{ name: "One", values: [3, 4, 1] }];
     const { chart } = chartIn(
@@ -341,7 +341,7 @@ describe("setChart", () => {
     },
   );
 
-  it("has a legend tell the names that stood at the slices of another pie, whose labels stay shares", async () => {
+  it("if the labels of a ring contained its names, the pie made from it gets a legend, and its labels are still shares", async () => {
     const chart = await chartAfter(await chartDeck(CHART, named, ring), setChart({ kind: "pie" }));
     expect(chart).toMatchObject({ legendPos: "b", series: [{ labelLook: { pct: true, val: false, cat: false } }] });
   });
@@ -351,7 +351,7 @@ describe("setChart", () => {
     ["labels, which wrote shares as percentages", [0.32, 0.45, 0.23], "General", "0%"],
     ["labels, which wrote shares of 100 as percentages", [32, 45, 23], "General", '0"%"'],
     ["cells, which hold no shares", [320, 45, 23], "General", undefined],
-  ])("writes the numbers of a pie that becomes bars like its %s", async (_, values, cells, numFmt) => {
+  ])("if a pie becomes a bar chart, its numbers have the format of its %s", async (_, values, cells, numFmt) => {
     const labelled = (xml: string) =>
       named(xml)
         .replaceAll("<c:formatCode>General<", `<c:formatCode>${cells}<`)
@@ -361,7 +361,7 @@ describe("setChart", () => {
     expect([valAxis?.numFmt, series[0]?.numFmt, series[0]?.labelLook?.fmt]).toEqual([numFmt, numFmt, numFmt]);
   });
 
-  it("keeps the labels that each slice of a ring has for itself, not the series' unseen ones", async () => {
+  it("a ring's labels for single slices are kept, and not the invisible ones of the series", async () => {
     const look = (pt: number, isShare: 0 | 1) =>
       `<c:numFmt formatCode="0%" sourceLinked="0"/><c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz="${pt}00"/></a:pPr></a:p></c:txPr><c:showVal val="${1 - isShare}"/><c:showPercent val="${isShare}"/>`;
     const points = [0, 1, 2].map((idx) => `<c:dLbl><c:idx val="${idx}"/>${look(9, 1)}</c:dLbl>`).join("");
@@ -401,7 +401,7 @@ describe("setChart", () => {
     expect(await slices({ colorScheme: ["#111111", "#222222"] })).toEqual(["#111111", "#222222", "#111111"]);
   });
 
-  it("leaves a chart that was pasted with its own theme in that theme's colours", async () => {
+  it("a chart that was pasted with its own theme keeps that theme's colours", async () => {
     const accents = ["112233", "445566", "778899", "AA1111", "11AA11", "1111AA"];
     const scheme = accents
       .map((rgb, at) => `<a:accent${at + 1}><a:srgbClr val="${rgb}"/></a:accent${at + 1}>`)
@@ -417,7 +417,7 @@ describe("setChart", () => {
     expect(seriesColors(await chartAfter(pasted, setChart({ kind: "line" })))).toEqual(["#112233", "#445566"]);
   });
 
-  it("leaves a series without a colour in that of the theme when the chart becomes another kind", async () => {
+  it("a series without its own colour still has the theme's after a change of kind", async () => {
     const bare = await chartDeck(CHART, (xml) => {
       const second = xml.lastIndexOf("<c:ser>");
       return xml.slice(0, second) + colorless(xml.slice(second));
@@ -426,7 +426,7 @@ describe("setChart", () => {
     expect(seriesColors(await chartAfter(bare, setChart({ kind: "line" })))).toEqual(["#C00000", automatic]);
   });
 
-  it("takes gaps in lists, index keys with leading zeros and a gap width beyond the format's", async () => {
+  it("accepts missing values, indexes with leading zeros, and a gap width above the maximum", async () => {
     const patch = {
       series: [{ name: "S", values: [1, null, 3] }],
       pointColors: { "00": { "02": "#00FF00" } },
@@ -490,7 +490,7 @@ describe("setChartText", () => {
     expect(result[1]?.after).toMatchObject({ affectedText: [{ seriesIndex: 0 }, { seriesIndex: 1 }] });
   });
 
-  it("reaches a chart in a group, and leaves the other user of its part alone", async () => {
+  it("edits a chart in a group, and not the other chart with the same part", async () => {
     const twin = (frame: string) => frame.replace('id="6"', 'id="8"').replace(/<a:extLst>.*?<\/a:extLst>/s, "");
     const grouped = await chartDeck(SLIDE, (xml) =>
       xml.replace(FRAME, (frame) => twin(frame) + groupXml([frame], { id: 7 })),

@@ -59,7 +59,7 @@ it("sets, splits, renames, moves and removes sections", async () => {
 describe("applyTheme", () => {
   const theme = { op: "applyTheme", name: "Sea", colors: { accent1: "0000c0" }, majorFont: "Georgia" };
 
-  it("keeps earlier edits, and later ones keep its colours", async () => {
+  it("doesn't lose earlier edits, and later edits don't lose its colours", async () => {
     const replace = (find: string, text: string) => ({ op: "findReplace", find, replace: text });
     const { opened, reopened, result } = await applyOps(DECK, replace("b", "c"), theme, replace("c", "d"));
     expect(result[1]?.after).toEqual({ patched: 1, remapped: 1, backgrounds: 0 });
@@ -151,7 +151,7 @@ const family = (...slots: unknown[]) => ({
 describe("templates", () => {
   const layoutPath = "ppt/slideLayouts/slideLayout2.xml";
 
-  it("creates a family on whose layout a slide can stand at once", async () => {
+  it("a slide can use the layout of a new template in the same transaction", async () => {
     const { reopened, result } = await applyOps(
       DECK,
       { op: "createTemplateFamily", family: family(slot) },
@@ -161,7 +161,7 @@ describe("templates", () => {
     expect(reopened.deck.slides[1]).toMatchObject({ layoutPath, elements: [{ placeholder: "title" }] });
   });
 
-  it("installs a layout once", async () => {
+  it("a layout is only installed once", async () => {
     const template = await openPptx(buildDeck({ masters: [{ theme: themeXml({ accent1: "123456" }) }] }));
     const install = { op: "installTemplateLayout", bundle: copySlide(template, 0) };
     const { result } = await applyOps(DECK, install, install);

@@ -103,7 +103,7 @@ describe("setBackground", () => {
     expect(reopened.deck.slides[0]).toMatchObject({ background: fill, elements: [{ fill }, untouched, untouched] });
   });
 
-  it("lets an image show through, and drops it on a reset", async () => {
+  it("a new background image isn't hidden by a shape that covers the page, and a reset deletes it", async () => {
     const { reopened, result, saved } = await applyOps(deck, image);
     const elements = [{ fill: { type: "none" } }, untouched, untouched];
     expect(reopened.deck.slides[0]).toMatchObject({ background: { mode: "tile" }, elements });
@@ -159,7 +159,7 @@ it("sets a slide's properties, and takes them back", async () => {
   expect(result[0]?.after).toBeNull();
 });
 
-it("makes a part of a built-in layout when it is first chosen", async () => {
+it("a built-in layout is only written into the file when it is chosen", async () => {
   const { reopened } = await applyOps(
     await createBlankPptx(),
     { op: "setSlideLayout", target, layoutPath: "builtin:titleSlide" },

@@ -35,7 +35,7 @@ const textOf = (cell: TableCellModel) =>
   cell.text?.paragraphs.flatMap(({ runs }) => runs.map(({ text }) => text)).join("");
 
 describe("addTable", () => {
-  it("divides the frame evenly, and tells of the neutral style", async () => {
+  it("divides the frame evenly, and reports the neutral style", async () => {
     const { table, cell, record, liveId } = await edited(newTable);
     expect(table.colWidths).toEqual([1000000, 1000000, 1000000]);
     expect(cell?.fill).toMatchObject({ color: "#F2F2F2" });
@@ -52,7 +52,7 @@ describe("addTable", () => {
     expect(record).not.toHaveProperty("notice");
   });
 
-  it("takes texts in a text edit's terms", async () => {
+  it("accepts texts in the same form as a text edit", async () => {
     const cells = [[[{ runs: [{ text: "a", link }], spaceBeforePt: 6 }]]];
     const { cell } = await edited({ ...newTable, rows: 1, cols: 1, cells });
     expect(cell?.text?.paragraphs).toMatchObject([{ runs: [{ hyperlink: link.url }], spaceBefore: 6 }]);
@@ -60,7 +60,7 @@ describe("addTable", () => {
 });
 
 describe("setTableCell", () => {
-  it("makes each line a point of its own in a cell with a list, without the typed bullets", async () => {
+  it("in a cell with a list, each line becomes a list item, without its typed bullet", async () => {
     const list = TABLE.replace("<a:p>", '<a:p><a:pPr marL="100" indent="-100"><a:buChar char="•"/></a:pPr>');
     const { reopened } = await applyOps({ slides: [list] }, setCell({ runs: [{ text: "• One\n• Two" }] }));
     const [table] = reopened.deck.slides[0]?.elements ?? [];
@@ -92,7 +92,7 @@ describe("setTableCell", () => {
     expect((await edited(setCell(paragraph))).cell?.text?.paragraphs).toMatchObject([expected]);
   });
 
-  it("shows at once what new text inherits, and keeps the table's id", async () => {
+  it("the model has the inherited formats of new text immediately, and the table keeps its id", async () => {
     const { result, opened } = await applyOps(
       DECK,
       { op: "setTableStyle", target, edit: {} },
@@ -139,13 +139,13 @@ describe("setTableCell", () => {
     expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ level: 1 }, { level: 2 }]);
   });
 
-  it("drops a spacing's other unit", async () => {
+  it("a line spacing in percent replaces one in points", async () => {
     const spaced = (format: object) => setCell({ srcPara: 0, runs: [{ text: "A" }], ...format });
     const { cell } = await edited(spaced({ lineExact: 12 }), spaced({ lineHeight: 150 }));
     expect(cell?.text?.paragraphs).toMatchObject([{ lineHeight: 150 }]);
   });
 
-  it("leaves one empty paragraph for none", async () => {
+  it("a text without paragraphs becomes an empty one", async () => {
     const { cell } = await edited(setCell());
     expect([cell?.text?.paragraphs.length, textOf(cell!)]).toEqual([1, ""]);
   });
@@ -189,7 +189,7 @@ describe("setTableStyle", () => {
     expect(table.rows[0]?.[1]?.fill).toMatchObject({ color: "#595959" });
   });
 
-  it("has the letters look as a new style says, except for marked words", async () => {
+  it("texts get the colour of the new style, except for highlighted words", async () => {
     const inInk = (rgb: string) => `<a:rPr b="0">${solidFillXml(rgb)}</a:rPr>`;
     const rows = [
       ["Branch", "Result"],
@@ -218,7 +218,7 @@ describe("setTableStyle", () => {
     ]);
   });
 
-  it("has a header's letters look like the others where the new look has no header", async () => {
+  it("a header's text looks like the others if the new style has no header", async () => {
     const table = tableXml([["Branch"], ["North"]], { id: 2 })
       .replace('<a:rPr lang="en-US"/>', `<a:rPr>${solidFillXml("101010")}</a:rPr>`)
       .replace('<a:rPr lang="en-US"/>', `<a:rPr>${solidFillXml("F0F0F0")}</a:rPr>`);

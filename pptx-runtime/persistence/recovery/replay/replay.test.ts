@@ -25,7 +25,7 @@ describe("the replay", () => {
     [[began(0), mutation(1), committed(1)], 1, true],
     [[began(0), committed(0)], 0, false],
     [[began(0), mutation(1), willCancel(1), cancelled(1)], 2, false],
-  ])("arrives at a revision and knows whether it is saved (%#)", (journal, revision, dirty) => {
+  ])("finds the last revision, and whether it is saved (%#)", (journal, revision, dirty) => {
     expect(analyzeContentRecords(numbered(journal)).state.revision).toBe(revision);
     expect(savedState(numbered(journal)).dirty).toBe(dirty);
   });
@@ -66,18 +66,21 @@ describe("a recovery", () => {
     [[began(0), mutation(1), willCancel(1)], 0, { revision: 2 }, { reason: "recovery-terminal-decision" }],
     [[began(0), mutation(1), willCommit(1)], 1, { revision: 1, stateId: "s1" }, { recoveredFromDecisionSequence: 3 }],
     [[began(0), willCommit(0)], 0, { revision: 0 }, { kind: "compound-committed", changed: false }],
-  ])("closes an interrupted compound behind a repaired tail (%#)", async (journal, version, state, closing) => {
-    const folder = scratchFolder();
-    const store = await generationWith(folder, journal);
-    await appendFile(pathsIn(folder).journal, "torn");
-    const result = await recoverIn(folder);
-    const journalSequence = journal.length + 1;
-    expect(result).toMatchObject({ ...state, journalSequence, recoveredCompoundTerminals: [{ journalSequence }] });
-    expect(result.kind === "recovered" && deckVersion(result.opened)).toBe(version);
-    const { records } = await store.scan();
-    expect(records.at(-1)).toMatchObject(closing);
-    expect(analyzeContentRecords(records).activeCompound).toBeUndefined();
-  });
+  ])(
+    "ends an interrupted compound operation after repairing the end of the journal (%#)",
+    async (journal, version, state, closing) => {
+      const folder = scratchFolder();
+      const store = await generationWith(folder, journal);
+      await appendFile(pathsIn(folder).journal, "torn");
+      const result = await recoverIn(folder);
+      const journalSequence = journal.length + 1;
+      expect(result).toMatchObject({ ...state, journalSequence, recoveredCompoundTerminals: [{ journalSequence }] });
+      expect(result.kind === "recovered" && deckVersion(result.opened)).toBe(version);
+      const { records } = await store.scan();
+      expect(records.at(-1)).toMatchObject(closing);
+      expect(analyzeContentRecords(records).activeCompound).toBeUndefined();
+    },
+  );
 
   it.each([
     ["with no checkpoint before it", [intent(1)], 1],
@@ -92,7 +95,7 @@ describe("a recovery", () => {
     expect(result.kind === "recovered" && deckVersion(result.opened)).toBe(version);
   });
 
-  it("owns both files of a Save As under way, or neither", async () => {
+  it("locks both files of an interrupted Save As, or neither", async () => {
     const folder = scratchFolder();
     const store = await generationWith(folder, [intent(1), saved(1), intent(2)]);
     const pendingRekey = { oldKey: "dev:1:/a.pptx", newKey: "dev:1:/b.pptx", saveId: "save:2" };
@@ -107,7 +110,7 @@ describe("a recovery", () => {
     });
   });
 
-  it("holds no lease after a checkpoint that is missing or no deck", async () => {
+  it("holds no lock if the checkpoint is missing or damaged", async () => {
     const folder = scratchFolder();
     const store = await generationWith(folder, []);
     await expect(recoverIn(folder)).rejects.toThrow("No recoverable document checkpoint exists");

@@ -95,7 +95,7 @@ it("finishes a rollback that failed before it appends again", async () => {
   expect((await store.scan()).records).toMatchObject([{ kind: "txn" }]);
 });
 
-it("appends behind a torn tail only once it is repaired, and refuses worse damage", async () => {
+it("an incomplete last record must be repaired before others are appended, and other damage is refused", async () => {
   const { store, reopen, paths } = await newStore();
   await store.appendRecord(closed);
   await appendFile(paths.journal, "stray");
@@ -133,7 +133,7 @@ it("checks blobs as they are stored and as they are scanned", async () => {
   );
 });
 
-it("collects only the blobs that nothing names", async () => {
+it("deletes only the blobs to which nothing refers", async () => {
   const { store, paths } = await newStore();
   await store.persistBlobs(["recorded", "carried over", "orphan"].map(blob));
   await store.appendRecord({ kind: "checkpoint", blobs: [{ hash: sha256("recorded") }] });

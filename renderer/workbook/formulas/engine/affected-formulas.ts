@@ -35,7 +35,7 @@ import {
   type SheetKey,
   type Stretch,
 } from "./formula-runs.ts";
-import { wordsOf } from "./plain-words.ts";
+import { nameResolverOf } from "./name-resolver.ts";
 import { type ComputedRows, orderRuns, readsOneSide } from "./run-order.ts";
 import { dependsOnPlaces, intersectingRows, readShifts } from "./shifted-lines.ts";
 
@@ -247,7 +247,7 @@ export function installAffectedFormulas(runtime: GridRuntime, lazyWorkbookRef: R
     (hasLambdas() ? undefined : affectedRows(runs, dirty, idOfSheet, model.getArrayFormulaRange())) ?? all();
   const runsOf = (data: IFormulaData) => {
     const workbook = lazyWorkbookRef.current;
-    return formulaRuns(data, workbook && wordsOf(runtime, workbook));
+    return formulaRuns(data, workbook && nameResolverOf(runtime, workbook));
   };
   readers.set(runtime, () => {
     const changes = changesToCompute(runtime);

@@ -38,7 +38,7 @@ import { onlySorted } from "./changed-areas.ts";
 import { formulasToCompute } from "./formula-cells.ts";
 import { readFormulaTexts, readsBeyondReferences } from "./formula-runs.ts";
 import { repeated } from "./iterations.ts";
-import { wordsOf } from "./plain-words.ts";
+import { nameResolverOf } from "./name-resolver.ts";
 import { type FormulaPlace, forgetOuterResults } from "./rewritten-formulas.ts";
 
 const SLICE_MS = 60;
@@ -425,7 +425,7 @@ function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>):
           // Each step of a long operation would cancel the calculation again.
           if (isAtLongWork()) await afterLongWork();
           const workbook = lazyWorkbookRef.current;
-          await readFormulaTexts(formulasToCompute(runtime), workbook ? wordsOf(runtime, workbook) : undefined);
+          await readFormulaTexts(formulasToCompute(runtime), workbook ? nameResolverOf(runtime, workbook) : undefined);
           const next = isBehind ? { ...waiting, dirtyRanges: wholeSheets(waiting.dirtyRanges) } : waiting;
           running = unfinished ? joined(unfinished, next) : next;
           [unfinished, waiting, isMoved] = [undefined, undefined, false];

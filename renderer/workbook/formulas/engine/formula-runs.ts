@@ -15,7 +15,7 @@ import {
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { doAtOnce, nextTask } from "../../view/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
-import type { Words } from "./plain-words.ts";
+import type { NameResolver } from "./name-resolver.ts";
 
 export interface SheetKey {
   readonly unitId: string;
@@ -113,7 +113,7 @@ const ROWS_AT_ONCE = 2000;
 function* runsOfSheet(
   { unitId, sheetId }: SheetKey,
   rows: SheetFormulas,
-  words: Words | undefined,
+  resolver: NameResolver | undefined,
 ): Generator<void, FormulaRun[]> {
   const runs: FormulaRun[] = [];
   const above = new Map<string, { readonly run: FormulaRun; readonly copy: (rows: number) => string }>();
@@ -128,12 +128,12 @@ function* runsOfSheet(
     for (const [column, item] of Object.entries<Nullable<IFormulaDataItem>>(cells ?? {})) {
       if (!item) continue;
       const written = textOf(item);
-      const text = words ? words.spellOut(written, { row, column: Number(column) }) : written;
+      const text = resolver ? resolver.spellOut(written, { row, column: Number(column) }) : written;
       const last = above.get(column);
       const length = last?.run.texts.length ?? 0;
       if (last?.run.startRow === row - length && last.copy(length) === text) last.run.texts.push(text);
       else {
-        const readsFromPlace = words?.readsFromPlace(written, text) ?? false;
+        const readsFromPlace = resolver?.readsFromPlace(written, text) ?? false;
         const run = { unitId, sheetId, column: Number(column), startRow: row, texts: [text], written, readsFromPlace };
         runs.push(run);
         above.set(column, { run, copy: copiesBelow(text) });
@@ -144,7 +144,7 @@ function* runsOfSheet(
 }
 
 interface KnownRuns {
-  readonly words: string | undefined;
+  readonly namesKey: string | undefined;
   readonly runs: FormulaRun[];
 }
 
@@ -153,32 +153,32 @@ interface KnownRuns {
  */
 const runsOfSheets = new WeakMap<SheetFormulas, KnownRuns>();
 
-type WordsOf = (sheet: SheetKey) => Words | undefined;
+type ResolverOf = (sheet: SheetKey) => NameResolver | undefined;
 
 /** Finds the runs of all sheets. It yields now and then, except for sheets whose runs are known. */
-function* readRuns(data: IFormulaData, wordsOf: WordsOf = () => undefined): Generator<void, FormulaRun[]> {
+function* readRuns(data: IFormulaData, resolverOf: ResolverOf = () => undefined): Generator<void, FormulaRun[]> {
   const all: FormulaRun[][] = [];
   for (const [unitId, sheets] of Object.entries(data)) {
     for (const [sheetId, rows] of Object.entries(sheets ?? {})) {
       if (!rows) continue;
       const sheet = { unitId, sheetId };
-      const words = wordsOf(sheet);
+      const resolver = resolverOf(sheet);
       const known = runsOfSheets.get(rows);
-      const runs = known && known.words === words?.key ? known.runs : yield* runsOfSheet(sheet, rows, words);
-      if (runs !== known?.runs) runsOfSheets.set(rows, { words: words?.key, runs });
+      const runs = known && known.namesKey === resolver?.key ? known.runs : yield* runsOfSheet(sheet, rows, resolver);
+      if (runs !== known?.runs) runsOfSheets.set(rows, { namesKey: resolver?.key, runs });
       all.push(runs);
     }
   }
   return all.flat();
 }
 
-export function formulaRuns(data: IFormulaData, wordsOf?: WordsOf): FormulaRun[] {
-  return doAtOnce(readRuns(data, wordsOf));
+export function formulaRuns(data: IFormulaData, resolverOf?: ResolverOf): FormulaRun[] {
+  return doAtOnce(readRuns(data, resolverOf));
 }
 
 /** Reads all formulas ahead of a calculation, in pieces. Within the calculation, a long list would block the page. */
-export async function readFormulaTexts(data: IFormulaData, wordsOf?: WordsOf): Promise<void> {
-  const reading = readRuns(data, wordsOf);
+export async function readFormulaTexts(data: IFormulaData, resolverOf?: ResolverOf): Promise<void> {
+  const reading = readRuns(data, resolverOf);
   let step = reading.next();
   for (; !step.done; step = reading.next()) await nextTask();
   for (const [at, run] of step.value.entries()) {

@@ -74,7 +74,7 @@ function pasteInPlace(runtime: GridRuntime, paste: () => Promise<boolean>): Prom
   const injector = univer.__getInjector();
   const workbook = api.getActiveWorkbook();
   const asked = workbook?.getActiveRange();
-  const marked = workbook ? [...injector.get(SheetsSelectionsService).getCurrentSelections()] : [];
+  const selected = workbook ? [...injector.get(SheetsSelectionsService).getCurrentSelections()] : [];
   const history = historyOf(runtime);
   const known = history.stepsOf(workbook?.getId() ?? "");
   const before = earlier;
@@ -101,7 +101,7 @@ function pasteInPlace(runtime: GridRuntime, paste: () => Promise<boolean>): Prom
       workbook.setActiveRange(asked);
       injector
         .get(ICommandService)
-        .syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId: asked.getSheetId(), selections: marked });
+        .syncExecuteCommand(SetSelectionsOperation.id, { unitId, subUnitId: asked.getSheetId(), selections: selected });
     }
     goOn = async () => {
       const pasted = history.topOf(unitId);

@@ -6,7 +6,7 @@ import { areResultsComing, holdsResults, untilResultsAreThere } from "../../form
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
 import { t } from "../texts.ts";
-import { noteMarkedCells } from "./marked-cells.ts";
+import { keepSelectedCells } from "./selected-cells.ts";
 
 /**
  * While formulas are being computed, their cells show old results. So copies wait for the new ones, and pastes for the
@@ -26,9 +26,9 @@ export function installComputedCopies(runtime: GridRuntime, { lazyWorkbookRef }:
       if (!workbook || !sheet || !selection || !areResultsComing(runtime, lazy, sheet.getSheetId()))
         return copy(options);
       if (!holdsResults(runtime, sheet, selection.range)) return copy(options);
-      const copyMarked = noteMarkedCells(runtime);
+      const copySelected = keepSelectedCells(runtime);
       const copying = untilResultsAreThere(runtime, lazy, sheet.getSheetId(), setMessage).then(() => {
-        if (lazyWorkbookRef.current === lazy) return copyMarked(() => copy(options));
+        if (lazyWorkbookRef.current === lazy) return copySelected(() => copy(options));
         // Another workbook was opened meanwhile, so the selected cells are no longer those that should be copied.
         toast(t.notCopied(), { tone: "warning" });
         return false;

@@ -35,8 +35,8 @@ import { contentOf, daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
 import { areaOf, isCut, wholeArea } from "../clipboard/copied-area.ts";
 import { quoted, shownText } from "../clipboard/copy-text.ts";
-import { noteMarkedCells } from "../clipboard/marked-cells.ts";
 import { heightsOfRows } from "../clipboard/row-heights.ts";
+import { keepSelectedCells } from "../clipboard/selected-cells.ts";
 import { ListWriter } from "./carried-list.ts";
 import { formulasOf } from "./shared-formulas.ts";
 import { t } from "./texts.ts";
@@ -195,7 +195,7 @@ export function installManyCopied(runtime: GridRuntime, view: ViewContext): Disp
       );
       const rows = wholeNumbers(range.startRow, range.endRow).filter((row) => !left.has(row));
       const cols = wholeNumbers(range.startColumn, range.endColumn);
-      const copyMarked = noteMarkedCells(runtime);
+      const copySelected = keepSelectedCells(runtime);
       return runWorkbookTask(view, async () => {
         const state = view.lazyWorkbookRef.current ?? undefined;
         const work = gather(runtime, workbook.getWorkbook(), sheet, { rows, cols }, state);
@@ -206,7 +206,7 @@ export function installManyCopied(runtime: GridRuntime, view: ViewContext): Disp
         const endCarrying = carryAlong(content.plain, cells);
         lastCopies.set(runtime, { text: content.plain, copyId: content.copyId });
         try {
-          return await copyMarked(() => copy(options));
+          return await copySelected(() => copy(options));
         } finally {
           gathered = undefined;
           endCarrying();

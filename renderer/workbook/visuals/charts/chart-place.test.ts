@@ -27,9 +27,9 @@ const cell = (address: string) => {
 test.each([
   { what: "beside its data", data: "A1:D8", at: "F1" },
   { what: "below a wide list", data: "A1:P8", at: "A10" },
-  { what: "below a wide list of which some columns are marked", data: "A1:B8", filled: "A1:Z8", at: "A10" },
+  { what: "below a wide list of which some columns are selected", data: "A1:B8", filled: "A1:Z8", at: "A10" },
   { what: "over other cells of a list that fills the window", data: "A1:B4000", filled: "A1:Z4000", at: "D1" },
-  { what: "over a list that fills the window and is marked", data: "A1:Z4000", at: "M1" },
+  { what: "over a list that fills the window and is selected", data: "A1:Z4000", at: "M1" },
   { what: "half out of sight, below a list that is too high for it", data: "A1:P20", at: "A22" },
   { what: "clear of another chart", data: "A1:D8", taken: ["F1:M15"], at: "A17" },
 ])("a new chart stands $what", ({ data, filled, taken, at }) => {

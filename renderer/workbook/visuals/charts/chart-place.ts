@@ -59,8 +59,8 @@ export function placeForChart(ground: Ground): Box | undefined {
     width: Math.min(SIZE.width, Math.max(MIN_SIZE.width, seen.width)),
     height: Math.min(SIZE.height, Math.max(MIN_SIZE.height, seen.height)),
   };
-  const [edge, marked] = [endOf(seen), boxOfArea(lines, data)];
-  const [left, top] = [Math.max(marked.left, seen.left), Math.max(marked.top, seen.top)];
+  const [edge, dataBox] = [endOf(seen), boxOfArea(lines, data)];
+  const [left, top] = [Math.max(dataBox.left, seen.left), Math.max(dataBox.top, seen.top)];
   // One empty row or column remains between the data and the chart.
   const after = boxOfArea(lines, cellArea(data.endRow + 2, data.endColumn + 2));
   const best = [
@@ -68,10 +68,10 @@ export function placeForChart(ground: Ground): Box | undefined {
     { left, top: after.top },
   ];
   // The sheet may be scrolled to show the chart, but half of the visible data has to stay visible.
-  const [markedEnd, first] = [endOf(marked), { x: left - seen.left, y: top - seen.top }];
+  const [dataEnd, first] = [endOf(dataBox), { x: left - seen.left, y: top - seen.top }];
   const mayScroll = {
-    x: first.x + Math.max(0, Math.min(markedEnd.right, edge.right) - left) / 2,
-    y: first.y + Math.max(0, Math.min(markedEnd.bottom, edge.bottom) - top) / 2,
+    x: first.x + Math.max(0, Math.min(dataEnd.right, edge.right) - left) / 2,
+    y: first.y + Math.max(0, Math.min(dataEnd.bottom, edge.bottom) - top) / 2,
   };
   const touchesCells = touchesFilled(ground);
   let found: { readonly box: Box; readonly costs: readonly number[] } | undefined;
@@ -82,7 +82,7 @@ export function placeForChart(ground: Ground): Box | undefined {
       if (right > (lines.columns.at(-1) ?? 0) || bottom > (lines.rows.at(-1) ?? 0)) continue;
       const hidden = { x: Math.max(0, right - edge.right), y: Math.max(0, bottom - edge.bottom) };
       if (hidden.x > mayScroll.x || hidden.y > mayScroll.y || others.some((other) => intersects(box, other))) continue;
-      const isOverData = x < markedEnd.right && right > marked.left && y < markedEnd.bottom && bottom > marked.top;
+      const isOverData = x < dataEnd.right && right > dataBox.left && y < dataEnd.bottom && bottom > dataBox.top;
       const distance = Math.min(...best.map((spot) => Math.abs(spot.left - x) + Math.abs(spot.top - y)));
       const isClose = touchesCells(box);
       const scrolled = hidden.x + hidden.y;

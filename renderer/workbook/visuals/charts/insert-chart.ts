@@ -16,8 +16,8 @@ import {
   chartVisual,
   formatsOf,
   hiddenIn,
-  markedLines,
-  onlyMarked,
+  onlySelected,
+  selectedLines,
   withDateLabels,
 } from "../../drawings/index.ts";
 import { contentsOf, endOf, hasContent } from "../../grid/index.ts";
@@ -90,15 +90,15 @@ async function readSelection(context: ViewCommandContext) {
     const cells: ChartCells = { area: found.location, values: blockOf(found.chart), pivot: found.chart };
     return { ...target, ...cells };
   }
-  const selected = sheet.getSelection()?.getActiveRangeList() ?? [];
-  const areas = selected.length > 1 ? filledParts(sheet, selected) : [];
-  const marked = markedLines(areas);
-  if (areas.length > 1 && !marked) {
+  const ranges = sheet.getSelection()?.getActiveRangeList() ?? [];
+  const areas = ranges.length > 1 ? filledParts(sheet, ranges) : [];
+  const selected = selectedLines(areas);
+  if (areas.length > 1 && !selected) {
     context.setMessage(t.rangesApart());
     return undefined;
   }
   const read = areas.length > 0 ? areas : [await dataAreaOf(target, context)];
-  const cells: ChartCells = await readBlock(read, marked, readValues);
+  const cells: ChartCells = await readBlock(read, selected, readValues);
   return { ...target, ...cells };
 }
 
@@ -158,7 +158,7 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
     await runWorkbookTask(context, async ({ isCurrent }) => {
       const read = await readSelection(context);
       if (!read || !isCurrent()) return;
-      const { lazy, sheet, area, values, marked, pivot } = read;
+      const { lazy, sheet, area, values, selected, pivot } = read;
       const id = addedId("added-chart-", lazy.editJournal.visualAdds.length);
       const sheetId = sheet.getSheetId();
       const others = sheetVisuals(context, sheetId);
@@ -170,7 +170,7 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
             ...place,
             sheetName,
             values,
-            marked,
+            selected,
             formatAt: formatsOf(sheet),
             isHidden: hiddenIn(sheet),
             date1904: lazy.file.date1904,
@@ -191,10 +191,10 @@ export async function readRecommendedCharts(context: ViewCommandContext): Promis
   try {
     const read = await readSelection(context);
     if (!read) return undefined;
-    const { lazy, values, area, marked, sheet, pivot } = read;
+    const { lazy, values, area, selected, sheet, pivot } = read;
     const labelled = pivot
       ? values
-      : onlyMarked(withDateLabels(values, area, formatsOf(sheet), lazy.file.date1904), marked);
+      : onlySelected(withDateLabels(values, area, formatsOf(sheet), lazy.file.date1904), selected);
     const recommended = recommendCharts(labelled);
     if (!recommended) context.setMessage(t.appChartNeedsNumericColumn());
     return recommended;

@@ -1,12 +1,12 @@
 import { areaAround, type CellArea, type CellScalar } from "../../../../shared/workbook/index.ts";
-import type { ChartBlock, MarkedLines } from "../../drawings/index.ts";
+import type { ChartBlock, SelectedLines } from "../../drawings/index.ts";
 
 type ReadValues = (area: CellArea) => Promise<readonly (readonly (CellScalar | undefined)[])[]>;
 
 /** Reads several areas as one block of cells. The cells between the areas, which may be many, aren't read. */
 export async function readBlock(
   areas: readonly CellArea[],
-  marked: MarkedLines | undefined,
+  selected: SelectedLines | undefined,
   readValues: ReadValues,
 ): Promise<ChartBlock> {
   const area = areas.reduce(areaAround);
@@ -22,5 +22,5 @@ export async function readBlock(
         row.length,
         ...row.map((value) => value ?? null),
       );
-  return { area, values, marked };
+  return { area, values, selected };
 }

@@ -17,7 +17,7 @@ import {
   formatsOf,
   kindOfChart,
   linesIn,
-  markedLines,
+  selectedLines,
 } from "../../drawings/index.ts";
 import { endOf } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
@@ -136,10 +136,10 @@ function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string
   const areas = sources.flatMap((source) =>
     end && source?.sheetId === sheet.getSheetId() ? boundedArea(source.area, end.row + 1, end.column + 1) : [],
   );
-  const marked = markedLines(areas);
+  const selected = selectedLines(areas);
   if (!sheet || areas.length < sources.length) throw new UserError(t.rangeUnreadable({ range }));
-  if (areas.length > 1 && !marked) throw new UserError(t.rangesApart());
-  return { sheet, areas, marked };
+  if (areas.length > 1 && !selected) throw new UserError(t.rangesApart());
+  return { sheet, areas, selected };
 }
 
 /** The areas of the single series. All cells of a chart may be too many for a single request. */
@@ -157,10 +157,10 @@ export async function seriesInRange<Series extends SeriesCells>(
   before: readonly Series[],
 ): Promise<(SeriesCells & { readonly was: Series | undefined })[]> {
   const lazy = view.lazyWorkbookRef.current;
-  const { sheet, areas, marked } = locateAreas(view, visual, range);
+  const { sheet, areas, selected } = locateAreas(view, visual, range);
   const sheetId = sheet.getSheetId();
   const block = lazy
-    ? await readBlock(areas.flatMap(linesOf), marked, (area) => readSource(view, lazy, { sheetId, area }))
+    ? await readBlock(areas.flatMap(linesOf), selected, (area) => readSource(view, lazy, { sheetId, area }))
     : undefined;
   const whole = wholeChart(view, before);
   const old = whole?.sheetId === sheetId ? whole.areas.reduce(areaAround) : undefined;

@@ -14,7 +14,7 @@ import {
   type WorkbookFormulaCellsResult,
 } from "../../../../shared/workbook/index.ts";
 import {
-  type FormulaWords,
+  type FormulaScope,
   nameOwnTable,
   offsetFormula,
   shownFormula,
@@ -57,14 +57,14 @@ export function lackResults(sheets: Iterable<{ readonly xml: SheetXml }>, contex
 /** The names that a sheet's formulas use. */
 export interface FormulaSheet {
   readonly tables: readonly SheetTable[];
-  readonly words: FormulaWords;
+  readonly scope: FormulaScope;
 }
 
 function formulaIn(sheet: FormulaSheet | undefined, stored: string, cell: WorkbookCellRecord): string {
   const { row, column, arrayRef } = cell;
   const table = stored.includes("[") ? sheet?.tables.find(({ range }) => areaContains(range, row, column)) : undefined;
   const formula = shownFormula(table?.name ? nameOwnTable(stored, table.name, table.columns ?? []) : stored);
-  return `=${sheet && !arrayRef ? withSingleSigns(formula, sheet.words, { row, column }).formula : formula}`;
+  return `=${sheet && !arrayRef ? withSingleSigns(formula, sheet.scope, { row, column }).formula : formula}`;
 }
 
 /** Finds the first cell of each shared formula. The sheet is only read as far as necessary. */

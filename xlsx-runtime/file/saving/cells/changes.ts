@@ -12,7 +12,7 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import {
   type Axis,
-  type FormulaWords,
+  type FormulaScope,
   indexAfter,
   invertShift,
   soundFormula,
@@ -21,7 +21,7 @@ import {
 import { rowPosition } from "../../package/index.ts";
 import { formatsOf } from "../../reading/formats/styles.ts";
 import { cellsOfRow, type StoredCell } from "../../reading/sheets/cells.ts";
-import { formulaWords } from "../../reading/sheets/formula-words.ts";
+import { formulaScopes } from "../../reading/sheets/formula-scopes.ts";
 import { shownText } from "../../reading/shown-text.ts";
 import { type Draft, type DraftSheet, incomingFormula, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
@@ -71,10 +71,10 @@ export function finalText(draft: Draft, sheet: DraftSheet, row: number, column: 
   return shownText({ value }, { styles: [compact({ numberFormat: format })], date1904 });
 }
 
-const wordsOfFiles = new WeakMap<object, ReturnType<typeof formulaWords>>();
+const scopesOfFiles = new WeakMap<object, ReturnType<typeof formulaScopes>>();
 
-function wordsOn({ opened: { file } }: Draft, sheet: DraftSheet): FormulaWords {
-  return getOrCreate(wordsOfFiles, file, () => formulaWords(file.definedNames, file.sheets))(sheet.name);
+function scopeOn({ opened: { file } }: Draft, sheet: DraftSheet): FormulaScope {
+  return getOrCreate(scopesOfFiles, file, () => formulaScopes(file.definedNames, file.sheets))(sheet.name);
 }
 
 /**
@@ -87,7 +87,7 @@ function contentOf(draft: Draft, sheet: DraftSheet, edit: WorkbookCellEdit): Cel
   if (!formula) return edit;
   const sound = soundFormula(formula);
   if (sound === undefined) return { value: formula };
-  const { formula: unsigned, needsMark } = withoutSingleSigns(sound, wordsOn(draft, sheet), edit);
+  const { formula: unsigned, needsMark } = withoutSingleSigns(sound, scopeOn(draft, sheet), edit);
   const [stored, marked] = [incomingFormula(draft, unsigned), incomingFormula(draft, sound)];
   return { ...edit, formula: stored, ...(needsMark && { needsMark }), ...(stored !== marked && { marked }) };
 }

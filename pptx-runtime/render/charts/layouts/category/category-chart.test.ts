@@ -26,7 +26,7 @@ it.each([
   [100, 0],
   [0, 1],
   [-100, 2],
-])("an overlap of %i sets neighbours %i widths apart", (overlapPct, widths) => {
+])("with an overlap of %i, neighbouring columns are %i widths apart", (overlapPct, widths) => {
   const [first, second] = draw([[1], [0]], { overlapPct }).bars;
   expect([second!.x - first!.x, second!.h]).toEqual(near(widths * first!.w, 0.5));
 });
@@ -46,7 +46,7 @@ it("keeps category labels off the bars below zero where the file places them low
   expect(labelOf(node, "A").y).toBeGreaterThan(lowest);
 });
 
-it("leads from each stacked column to the next of its series, over missing ones too", () => {
+it("series lines join each stacked column with the next one of its series, also across missing ones", () => {
   const rows = [
     [2, 4],
     [3, undefined],
@@ -60,7 +60,7 @@ it("leads from each stacked column to the next of its series, over missing ones 
   ]);
 });
 
-it("piles pictures up from the foot of a column, each for so many units", () => {
+it("pictures are stacked from the foot of a column, each for a number of units", () => {
   const fill = { type: "image", mediaRef: "a", mode: "stretch", piles: { units: 2 } } as const;
   const { bars } = draw([{ values: [4, -6, 0], fill }]);
   expect(bars.map((bar) => bar.fill)).toMatchObject([
@@ -109,7 +109,7 @@ it("counts in the units of the axis, and names them where it ends", () => {
   expect(labelOf(node, "万元")).toMatchObject({ rotationDeg: -90, y: 50 });
 });
 
-it("puts titles where they were moved, and writes them downward where asked", () => {
+it("titles are where they were moved, and can be vertical", () => {
   const titlePlace = { x: 0.5, xMode: "edge", y: 0.25, yMode: "edge" } as const;
   const moved = draw([[1]], { title: "T", titlePlace });
   expect(labelOf(moved, "T")).toMatchObject({ x: 300, y: 100 });
@@ -253,7 +253,7 @@ it("draws a stock chart's ranges and boxes but not its lines", () => {
   expect(node.axisLines).toHaveLength(5);
 });
 
-it("keeps the lines that up and down boxes join, and drops lines to the axis", () => {
+it("lines are drawn together with up and down boxes and with drop lines to the axis", () => {
   const rows = [
     [2, 4],
     [5, 3],

@@ -22,7 +22,7 @@ export interface XlsxInFlightWrite {
   crashed: boolean;
 }
 
-export interface AgentRoad {
+export interface AgentState {
   readonly capabilities: XlsxCapabilityStore;
   /** The handle of the workbook on which each thread is working. */
   readonly threadBindings: Map<string, string>;

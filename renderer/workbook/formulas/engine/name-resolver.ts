@@ -24,7 +24,7 @@ import { formulaUsesName } from "../reading/dependencies.ts";
 import type { SheetKey } from "./formula-runs.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
-export interface Words {
+export interface NameResolver {
   /** Changes whenever a table or name gets another meaning. */
   readonly key: string;
   /**
@@ -96,8 +96,11 @@ function namedCells(ofWorkbook: readonly Name[], own: readonly SheetOwnName[]): 
 
 const SIGNED_NAME = /@\s*([\p{L}_\\][\p{L}\p{N}_.\\?]*)(?![\p{L}\p{N}_.\\?(!:[])/gu;
 
-/** Gives the replacements for the formulas of a sheet. Undefined for sheets of other workbooks. */
-export function wordsOf({ univer }: GridRuntime, workbook: LazyWorkbook): (sheet: SheetKey) => Words | undefined {
+/** Returns a function that gives the resolver of a sheet. It is undefined for sheets of other workbooks. */
+export function nameResolverOf(
+  { univer }: GridRuntime,
+  workbook: LazyWorkbook,
+): (sheet: SheetKey) => NameResolver | undefined {
   const { file, editJournal } = workbook;
   const own = ownNamesOfSheets({ file, editJournal });
   const tables = tablesOf({ file, editJournal });

@@ -1,6 +1,6 @@
 /** Features that a program may ask of a desktop, but that a browser can't provide. */
 
-const LACKS = {
+const REASONS = {
   tray: "This desktop offers no tray that the program can reach",
   "global-shortcut": "A browser hears keys only in its own windows",
   "application-menu": "The menu bar belongs to the browser",
@@ -28,16 +28,16 @@ const LACKS = {
   "sleep-blocking": "The system offers no way to keep the display awake",
 } as const;
 
-export type Facility = keyof typeof LACKS;
+export type Facility = keyof typeof REASONS;
 
 /** The answer to a call that this desktop doesn't support. Nothing was done. */
-export interface Lack {
+export interface Unsupported {
   readonly ok: false;
   readonly code: "DESKTOP_UNSUPPORTED";
   readonly facility: Facility;
   readonly message: string;
 }
 
-export function lack(facility: Facility): Lack {
-  return { ok: false, code: "DESKTOP_UNSUPPORTED", facility, message: LACKS[facility] };
+export function unsupported(facility: Facility): Unsupported {
+  return { ok: false, code: "DESKTOP_UNSUPPORTED", facility, message: REASONS[facility] };
 }

@@ -1,13 +1,13 @@
 import type { Stats } from "node:fs";
 import { expect, test } from "vitest";
 import { ignore } from "../base/waiting.ts";
-import { Looks, listDrives, placeOf } from "./looks.ts";
+import { FileChecks, listDrives, placeOf } from "./file-checks.ts";
 
 const found = {} as Stats;
 
 test("a server that doesn't respond occupies a single check, and doesn't delay others", async () => {
   const asked: string[] = [];
-  const looks = new Looks(
+  const checks = new FileChecks(
     (path) => {
       asked.push(path);
       return path.startsWith("\\\\gone") ? new Promise<Stats>(ignore) : Promise.resolve(found);
@@ -17,8 +17,8 @@ test("a server that doesn't respond occupies a single check, and doesn't delay o
   );
   const paths = ["\\\\gone\\team\\a.xlsx", "\\\\gone\\team\\b.xlsx", "C:\\a.xlsx", "D:\\b.pptx", "C:\\c.xlsx"];
   const here = [undefined, undefined, found, found, found];
-  expect(await Promise.all(paths.map((path) => looks.at(path)))).toEqual(here);
-  expect(await Promise.all(paths.map((path) => looks.at(path)))).toEqual(here);
+  expect(await Promise.all(paths.map((path) => checks.status(path)))).toEqual(here);
+  expect(await Promise.all(paths.map((path) => checks.status(path)))).toEqual(here);
   expect(asked.filter((path) => path.startsWith("\\\\"))).toEqual([paths[0]]);
 });
 
@@ -31,6 +31,6 @@ test.each([
 });
 
 test("only Windows has drives", async () => {
-  const look = async (path: string) => (["C:\\", "E:\\"].includes(path) ? found : undefined);
-  expect([await listDrives("win32", look), await listDrives("linux", look)]).toEqual([["C:\\", "E:\\"], []]);
+  const statusOf = async (path: string) => (["C:\\", "E:\\"].includes(path) ? found : undefined);
+  expect([await listDrives("win32", statusOf), await listDrives("linux", statusOf)]).toEqual([["C:\\", "E:\\"], []]);
 });

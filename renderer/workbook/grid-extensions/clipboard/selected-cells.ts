@@ -5,7 +5,7 @@ import { type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
  * Remembers the selected cells for a copy that runs later. The returned function runs the copy with this selection,
  * since the grid copies what is selected at that moment.
  */
-export function noteMarkedCells({ univer, api }: GridRuntime): <Result>(copy: () => Result) => Result {
+export function keepSelectedCells({ univer, api }: GridRuntime): <Result>(copy: () => Result) => Result {
   const selections = univer.__getInjector().get(SheetsSelectionsService);
   const workbook = api.getActiveWorkbook()?.getWorkbook();
   const sheet = workbook?.getActiveSheet();

@@ -8,7 +8,7 @@ import { stat } from "node:fs/promises";
 import { posix, win32 } from "node:path";
 import { type Deferred, deferred, ignore } from "../base/waiting.ts";
 
-interface Look {
+interface FileCheck {
   readonly path: string;
   readonly place: string;
   readonly answer: Deferred<Stats | undefined>;
@@ -25,78 +25,78 @@ export function placeOf(path: string, system: NodeJS.Platform): string {
   return path.split(posix.sep).slice(0, 3).join(posix.sep);
 }
 
-export class Looks {
+export class FileChecks {
   readonly #answers = new Map<string, Deferred<Stats | undefined>>();
-  #waiting: readonly Look[] = [];
+  #waiting: readonly FileCheck[] = [];
   readonly #busy = new Set<string>();
   /** The places that haven't answered for a while. */
   readonly #silent = new Set<string>();
 
   constructor(
-    private readonly look: (path: string) => Promise<Stats> = stat,
+    private readonly readStatus: (path: string) => Promise<Stats> = stat,
     private readonly system = process.platform,
     private readonly patienceMs = PATIENCE_MS,
   ) {}
 
   /** The file's data. Undefined if it is missing or doesn't answer soon. */
-  at(path: string): Promise<Stats | undefined> {
+  status(path: string): Promise<Stats | undefined> {
     const known = this.#answers.get(path);
     if (known) return known.promise;
-    const look = { path, place: placeOf(path, this.system), answer: deferred<Stats | undefined>() };
-    this.#answers.set(path, look.answer);
-    this.#waiting = [...this.#waiting, look];
+    const check = { path, place: placeOf(path, this.system), answer: deferred<Stats | undefined>() };
+    this.#answers.set(path, check.answer);
+    this.#waiting = [...this.#waiting, check];
     this.#proceed();
-    return look.answer.promise;
+    return check.answer.promise;
   }
 
   #proceed(): void {
-    for (const look of this.#waiting) {
-      if (this.#busy.has(look.place) || this.#busy.size === MAX_PLACES) continue;
-      this.#busy.add(look.place);
-      this.#waiting = this.#waiting.filter((other) => other !== look);
-      void this.#perform(look);
+    for (const check of this.#waiting) {
+      if (this.#busy.has(check.place) || this.#busy.size === MAX_PLACES) continue;
+      this.#busy.add(check.place);
+      this.#waiting = this.#waiting.filter((other) => other !== check);
+      void this.#perform(check);
     }
-    const isHopeless = ({ place }: Look) => this.#silent.has(place) || this.#silent.size === MAX_PLACES;
-    for (const look of this.#waiting.filter(isHopeless)) this.#settle(look, undefined);
-    this.#waiting = this.#waiting.filter((look) => !isHopeless(look));
+    const isHopeless = ({ place }: FileCheck) => this.#silent.has(place) || this.#silent.size === MAX_PLACES;
+    for (const check of this.#waiting.filter(isHopeless)) this.#settle(check, undefined);
+    this.#waiting = this.#waiting.filter((check) => !isHopeless(check));
   }
 
-  async #perform(look: Look): Promise<void> {
-    const { path, place } = look;
+  async #perform(check: FileCheck): Promise<void> {
+    const { path, place } = check;
     let isOver = false;
     const giveUp = () => {
       if (isOver) return;
       this.#silent.add(place);
-      this.#settle(look, undefined);
+      this.#settle(check, undefined);
       this.#proceed();
     };
     // If this thread was busy, the answer may have arrived already, and is handled first.
     const timer = setTimeout(() => setImmediate(giveUp), this.patienceMs);
-    const status = await this.look(path).catch(ignore);
+    const status = await this.readStatus(path).catch(ignore);
     isOver = true;
     clearTimeout(timer);
     this.#busy.delete(place);
     this.#silent.delete(place);
-    this.#settle(look, status);
+    this.#settle(check, status);
     this.#proceed();
   }
 
-  #settle({ path, answer }: Look, status: Stats | undefined): void {
+  #settle({ path, answer }: FileCheck, status: Stats | undefined): void {
     answer.resolve(status);
     if (this.#answers.get(path) === answer) this.#answers.delete(path);
   }
 }
 
-const looks = new Looks();
+const checks = new FileChecks();
 
-export function lookAt(path: string): Promise<Stats | undefined> {
-  return looks.at(path);
+export function fileStatus(path: string): Promise<Stats | undefined> {
+  return checks.status(path);
 }
 
 /** The drives of Windows that respond, such as `C:\`. Empty on other systems. */
-export async function listDrives(system = process.platform, look = lookAt): Promise<string[]> {
+export async function listDrives(system = process.platform, statusOf = fileStatus): Promise<string[]> {
   if (system !== "win32") return [];
   const drives = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`);
-  const found = await Promise.all(drives.map(look));
+  const found = await Promise.all(drives.map(statusOf));
   return drives.filter((_, at) => found[at]);
 }

@@ -26,7 +26,7 @@ interface SheetParts {
   readonly spreadsheetColumnHeader: SpreadsheetHeader;
 }
 
-interface Marker {
+interface SelectionRenderer {
   readonly _context: IRenderContext<Workbook>;
   readonly _workbookSelections: WorkbookSelectionModel;
   readonly _sheetSkeletonManagerService: SheetSkeletonManagerService;
@@ -43,7 +43,7 @@ let isPatched = false;
  * A press on the heading of a selected row or column starts a new selection. The grid would start moving the selected
  * rows, so people who drag to select more would move them unintentionally.
  */
-export function patchMarkedHeadings(): void {
+export function patchSelectedHeadings(): void {
   if (isPatched) return;
   isPatched = true;
   (HeaderMoveRenderController.prototype as unknown as { _initialRowOrColumn(): void })._initialRowOrColumn = () => {};
@@ -59,9 +59,9 @@ export function patchMarkedHeadings(): void {
     show.call(this, typed);
   };
 
-  const marker = SheetSelectionRenderService.prototype as unknown as Marker;
-  const { _initEventListeners: listen } = marker;
-  marker._initEventListeners = function listenFirst(this: Marker, sheet) {
+  const renderer = SheetSelectionRenderService.prototype as unknown as SelectionRenderer;
+  const { _initEventListeners: listen } = renderer;
+  renderer._initEventListeners = function listenFirst(this: SelectionRenderer, sheet) {
     const startSelection = (type: RANGE_TYPE.ROW | RANGE_TYPE.COLUMN) => (press: Press, state: EventState) => {
       const skeleton = this._sheetSkeletonManagerService.getCurrentSkeleton();
       if (!skeleton || press.button === 2 || this.isSelectionDisabled() || this.inRefSelectionMode()) return;

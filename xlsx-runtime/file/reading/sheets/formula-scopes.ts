@@ -1,7 +1,7 @@
-/** Finds the names that formulas use: defined names, sheets and tables. */
+/** Finds out what defined names and tables mean in the formulas of a file. */
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { DefinedName, SheetTable } from "../../../../shared/workbook/index.ts";
-import { type FormulaTable, type FormulaWords, qualifierOf } from "../../../formulas/index.ts";
+import { type FormulaScope, type FormulaTable, qualifierOf } from "../../../formulas/index.ts";
 
 interface DescribedSheet {
   readonly name: string;
@@ -16,11 +16,11 @@ export const formulaTables = (sheets: readonly DescribedSheet[]): FormulaTable[]
   );
 
 /**
- * Finds words in formulas by sheet. `sheets` may still be loading, and is only used when the first formula is
- * requested.
+ * Returns a function that gives the scope of a sheet's formulas. `sheets` may still be filled afterwards, since it is
+ * only read for the first formula.
  */
-export function formulaWords(names: readonly DefinedName[], sheets: readonly DescribedSheet[]): Words {
-  const known = new Map<string, FormulaWords>();
+export function formulaScopes(names: readonly DefinedName[], sheets: readonly DescribedSheet[]): ScopeOfSheet {
+  const known = new Map<string, FormulaScope>();
   let tables: readonly FormulaTable[] | undefined;
   let meanings: ReadonlyMap<string, string> | undefined;
   const keyOf = (name: string, sheet = "") => `${sheet}!${name}`.toLowerCase();
@@ -48,4 +48,4 @@ export function formulaWords(names: readonly DefinedName[], sheets: readonly Des
     }));
 }
 
-type Words = (sheetName: string) => FormulaWords;
+type ScopeOfSheet = (sheetName: string) => FormulaScope;

@@ -3,7 +3,7 @@ import { wholeNumbers } from "../../../shared/index.ts";
 import { areaHolds, type CellArea } from "../../../shared/workbook/index.ts";
 
 /** The selected rows and columns of a block, counted from its first ones. */
-export interface MarkedLines {
+export interface SelectedLines {
   readonly rows: readonly number[];
   readonly columns: readonly number[];
 }
@@ -15,10 +15,10 @@ function linesOf(spans: readonly (readonly [first: number, last: number])[]): nu
 }
 
 /** The selected rows and columns. Undefined for a single area, and for several that aren't aligned. */
-export function markedLines(areas: readonly CellArea[]): MarkedLines | undefined {
-  const isMarked = (cells: CellArea) => areas.some((area) => areaHolds(area, cells));
+export function selectedLines(areas: readonly CellArea[]): SelectedLines | undefined {
+  const isSelected = (cells: CellArea) => areas.some((area) => areaHolds(area, cells));
   const lineUp = areas.every(({ startRow, endRow }) =>
-    areas.every(({ startColumn, endColumn }) => isMarked({ startRow, endRow, startColumn, endColumn })),
+    areas.every(({ startColumn, endColumn }) => isSelected({ startRow, endRow, startColumn, endColumn })),
   );
   if (areas.length < 2 || !lineUp) return undefined;
   return {
@@ -34,21 +34,21 @@ function runsOf(lines: readonly number[], first: number, last: number): (readonl
   return ends.map((end, at) => [own.find((line) => line > (ends[at - 1] ?? -1)) ?? end, end]);
 }
 
-/** The areas on the sheet for some cells of the block that `onlyMarked` returns. */
-export function markedAreas(cells: CellArea, marked: MarkedLines | undefined): CellArea[] {
-  if (!marked) return [cells];
-  const columns = runsOf(marked.columns, cells.startColumn, cells.endColumn);
-  return runsOf(marked.rows, cells.startRow, cells.endRow).flatMap(([startRow, endRow]) =>
+/** The areas on the sheet for some cells of the block that `onlySelected` returns. */
+export function selectedAreas(cells: CellArea, selected: SelectedLines | undefined): CellArea[] {
+  if (!selected) return [cells];
+  const columns = runsOf(selected.columns, cells.startColumn, cells.endColumn);
+  return runsOf(selected.rows, cells.startRow, cells.endRow).flatMap(([startRow, endRow]) =>
     columns.map(([startColumn, endColumn]) => ({ startRow, endRow, startColumn, endColumn })),
   );
 }
 
 /** The block without rows and columns that weren't selected. */
-export function onlyMarked<Cell>(
+export function onlySelected<Cell>(
   block: readonly (readonly Cell[])[],
-  marked: MarkedLines | undefined,
+  selected: SelectedLines | undefined,
 ): readonly (readonly Cell[])[] {
-  if (!marked) return block;
-  const { rows, columns } = marked;
+  if (!selected) return block;
+  const { rows, columns } = selected;
   return rows.map((row) => columns.flatMap((column) => block[row]?.slice(column, column + 1) ?? []));
 }

@@ -20,9 +20,9 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
 
   return wrapMethod(clipboard, "paste", (own) => async (item, pasteType) => {
     const workbook = runtime.api.getActiveWorkbook();
-    const marked = selections.getCurrentSelections().map(({ range }) => range);
+    const selected = selections.getCurrentSelections().map(({ range }) => range);
     const isPicture = !item.types.includes("text/plain") && !item.types.includes("text/html");
-    if (!workbook || marked.length < 2 || isPicture || areCut()) return own(item, pasteType);
+    if (!workbook || selected.length < 2 || isPicture || areCut()) return own(item, pasteType);
     const sheet = workbook.getActiveSheet();
     const [unitId, subUnitId] = [workbook.getId(), sheet.getSheetId()];
     const select = (ranges: readonly IRange[]) =>
@@ -39,7 +39,7 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
     const filled: IRange[] = [];
     let isDone = true;
     try {
-      for (const range of marked) {
+      for (const range of selected) {
         select([range]);
         isDone = await own(item, pasteType);
         if (!isDone) break;
@@ -48,7 +48,7 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
     } finally {
       const step = join();
       if (!isDone && step) history.takeBack(step);
-      select(isDone ? filled : marked);
+      select(isDone ? filled : selected);
     }
     return isDone;
   });
