@@ -1,5 +1,5 @@
 /** Finds the fonts that a write uses for the first time in a deck, since the computer may lack them. */
-import { depthFirst, layoutOf } from "../analysis/index.ts";
+import { depthFirst, layoutOf, runsOf } from "../analysis/index.ts";
 import type { RenderSlide } from "../render/index.ts";
 
 const FONT_FIELDS = ["fontFamily", "eaFont", "majorFont", "minorFont"];
@@ -10,6 +10,22 @@ export function newFonts(families: readonly string[], slides: readonly RenderSli
   const lines = slides.flatMap(({ nodes }) => depthFirst(nodes)).flatMap((node) => layoutOf(node)?.lines ?? []);
   for (const { srcFontFamily = "" } of lines.flatMap(({ runs }) => runs)) named.delete(srcFontFamily);
   return [...named];
+}
+
+/** The pages, counted from 1, by the fonts that they use besides these families. */
+export function otherFonts(families: readonly string[], slides: readonly RenderSlide[]): Record<string, number[]> {
+  const fontsOn = slides.map(({ nodes }) => {
+    const layouts = depthFirst(nodes).flatMap((node) =>
+      node.type === "table" ? node.cells.map(({ text }) => text) : [layoutOf(node)],
+    );
+    const runs = layouts.flatMap(runsOf).filter(({ text }) => text.trim());
+    return new Set(runs.map(({ srcFontFamily = "" }) => srcFontFamily));
+  });
+  const others = [...new Set(fontsOn.flatMap((fonts) => [...fonts]))].filter(
+    (font) => font && !families.includes(font),
+  );
+  const pagesWith = (font: string) => fontsOn.flatMap((fonts, index) => (fonts.has(font) ? index + 1 : []));
+  return Object.fromEntries(others.map((font) => [font, pagesWith(font)]));
 }
 
 /** The font families in ops or in a page's description. */

@@ -19,7 +19,15 @@ export { directionNote } from "./reading/direction.ts";
 export { hex6, solidHex6 } from "./reading/node-colors.ts";
 export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo, roomOf } from "./reading/node-infos.ts";
-export { isMostlyBold, latinLength, layoutOf, RIGHT_TO_LEFT, unwrappedLines, wordsOf } from "./reading/node-text.ts";
+export {
+  isMostlyBold,
+  latinLength,
+  layoutOf,
+  RIGHT_TO_LEFT,
+  runsOf,
+  unwrappedLines,
+  wordsOf,
+} from "./reading/node-text.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
 export { formatPhraseLeft } from "./reading/phrase-left.ts";
 export { formatSlideDump } from "./reading/slide-dump.ts";

@@ -73,6 +73,7 @@ export {
 export { keepTextDefaults, textDefaults } from "./text-defaults.ts";
 export { listLevels, statesAllTitles, TITLE_SIZE } from "./theme-defaults.ts";
 export { remapDeckColors } from "./themes/color-remap.ts";
+export { type FaintLines, faintLines, keepLinesVisible } from "./themes/crossing-lines.ts";
 export { linkThemeFonts } from "./themes/font-remap.ts";
 export { hasDarkPages, turnPages, visibleAccents, wantsDarkPages } from "./themes/page-sides.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";

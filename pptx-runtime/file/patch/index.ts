@@ -54,7 +54,7 @@ export {
   outerBlanks,
 } from "./text/continued-lines.ts";
 export { continuedRuns } from "./text/continued-runs.ts";
-export { isCjkFontFamily } from "./text/font-families.ts";
+export { isCjkFontFamily, isMonospacedFont, isSymbolFont, isThemeFontReference } from "./text/font-families.ts";
 export { familySlots, patchEaSlot, patchFontSlots, slotsXml } from "./text/font-slots.ts";
 export { adoptSampleFormat, withRunFormat } from "./text/level-styles.ts";
 export { setInLike } from "./text/line-start.ts";

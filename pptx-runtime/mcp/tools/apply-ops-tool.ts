@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
+import { fontsNamedIn, ignoredOpFields, normalizeOpFields, otherFonts } from "../../agent-ops/index.ts";
 import { formatLayoutDensity, formatLayoutWhitespace } from "../../analysis/index.ts";
 import { missingOfDeck, pageTitles, planAdditions, runningText } from "../../authoring/index.ts";
 import { type OpRecord, opVocabulary, type TxnResult, targetOf } from "../../ops/index.ts";
@@ -98,11 +98,22 @@ export const applyOpsTool = defineTool({
       ignoredFields: ifAny(ignoredOpFields(repaired)),
       normalizedFields: ifAny(hints),
       ...(isThemed(written) && effectsOfTheme(before, written.snapshot)),
+      ...(isThemed(written) && fontsKept(repaired, written.snapshot)),
       ...(transaction.applied && (await review(written, before, call, { audit, notices }))),
     };
     return { ...call.answer(fields, written.snapshot), ...(status === "rejected" && { isError: true }) };
   },
 });
+
+const KEPT_FONTS =
+  'Texts on these pages keep other fonts: code, symbols, the lettering of logos, or Chinese text if the new font has no such characters. If they are to change as well, send applyTheme with colors:{} and typefaces:{"old font":"new font"}; otherwise say what was kept.';
+
+/** Tells an agent which fonts a deck still has besides those of its new theme. */
+function fontsKept(ops: readonly OpRecord[], { slides }: DeckSnapshot) {
+  const named = fontsNamedIn(ops.filter(({ op }) => op === "applyTheme"));
+  const pages = named.length > 0 ? otherFonts(named, slides) : {};
+  return Object.keys(pages).length > 0 ? { otherFonts: { pages, note: KEPT_FONTS } } : {};
+}
 
 const NEW_PLACES = ["title", "body"];
 

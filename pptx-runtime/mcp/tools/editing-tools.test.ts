@@ -613,6 +613,22 @@ test("a font that this computer lacks is told of, unless the deck has it already
   expect(await setFont("Brand Sans")).toBeUndefined();
 });
 
+test("an agent that gives a deck a new font is told which texts keep others", async () => {
+  const run = (text: string, latin: string) =>
+    `<a:p><a:r><a:rPr><a:latin typeface="${latin}"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+  const words = shapeXml({ id: 2, paragraphs: run("One", "Verdana") + run("Two", "Verdana") });
+  const { agent } = await agentOn(
+    buildDeck({ slides: [words, words + shapeXml({ id: 3, paragraphs: run("let a", "Consolas") })] }),
+  );
+  const theme = { op: "applyTheme", name: "x", colors: {} };
+  const apply = async (fields: object) => (await agent.call("apply_ops", { ops: [{ ...theme, ...fields }] })).json;
+  expect(await apply({ majorFont: "Arial", minorFont: "Arial" })).toMatchObject({
+    otherFonts: { pages: { Consolas: [2] } },
+  });
+  await apply({ typefaces: { Consolas: "Arial" } });
+  expect(await apply({ majorFont: "Arial", minorFont: "Arial" })).not.toHaveProperty("otherFonts");
+});
+
 test("a theme whose fonts are too wide for the deck brings its colours alone, in one step", async () => {
   const text = "Sales in all our regions";
   const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties: solidFillXml("C00000"), text });

@@ -1,5 +1,5 @@
 /** Writes typefaces into themes. */
-import { removeAttr, rewriteElement, setAttr } from "../../../../ooxml/index.ts";
+import { attrOfFirst, removeAttr, rewriteElement, setAttr } from "../../../../ooxml/index.ts";
 import { isCjkFontFamily } from "../../patch/index.ts";
 
 /**
@@ -8,10 +8,14 @@ import { isCjkFontFamily } from "../../patch/index.ts";
  */
 export function withFont(xml: string, fontName: string, typeface: string | undefined): string {
   if (!typeface) return xml;
-  const slots = isCjkFontFamily(typeface) ? ["a:latin", "a:ea"] : ["a:latin"];
-  return rewriteElement(xml, fontName, (font) =>
-    slots.reduce((fonts, slot) => rewriteElement(fonts, slot, (tag) => withTypeface(tag, typeface)), font),
-  );
+  return rewriteElement(xml, fontName, (font) => {
+    const [latin, eastAsian] = ["a:latin", "a:ea"].map((slot) => attrOfFirst(font, slot, "typeface"));
+    // In themes without any East Asian fonts, such text has the one for Latin letters.
+    const hasNone = !eastAsian && !attrOfFirst(font, "a:font", "typeface");
+    const next = isCjkFontFamily(typeface) ? typeface : hasNone && isCjkFontFamily(latin) ? latin : eastAsian;
+    const written = rewriteElement(font, "a:latin", (tag) => withTypeface(tag, typeface));
+    return next && next !== eastAsian ? rewriteElement(written, "a:ea", (tag) => withTypeface(tag, next)) : written;
+  });
 }
 
 /** The attributes that describe the old typeface, and don't apply to the new one. */

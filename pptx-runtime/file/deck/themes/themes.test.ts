@@ -329,6 +329,31 @@ test("a font with Chinese characters is used for Chinese text as well, also wher
   });
 });
 
+test("the fonts of running text become the theme's also where texts name them, but not those of code or a logo", async () => {
+  const run = (text: string, latin: string, ea = latin) =>
+    `<a:p><a:r><a:rPr><a:latin typeface="${latin}"/><a:ea typeface="${ea}"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+  const code = ["let a", "let b", "let c"].map((text) => run(text, "Consolas")).join("");
+  const page = (name: string) =>
+    shapeXml({ paragraphs: run(`${name} title`, "SimHei", "宋体"), placeholder: 'type="title"' }) +
+    shapeXml({
+      paragraphs: run(`${name} heading`, "SimHei") + run(name, "Verdana", "楷体") + run(`${name}2`, "Verdana"),
+    }) +
+    shapeXml({ paragraphs: code + run("Halden", "Pacifico") });
+  const fontsAfter = async (fonts: object) => {
+    const { reopened } = await editDeck({ slides: [page("A"), page("B")] }, (opened) =>
+      linkThemeFonts(opened, { name: "x", colors: {}, ...fonts }),
+    );
+    return captures(partOf(reopened, "ppt/slides/slide2.xml"), /(?:latin|ea) typeface="(.*?)"/g).join(" ");
+  };
+  const others = `${"Consolas ".repeat(6)}Pacifico Pacifico`;
+  expect(await fontsAfter({ majorFont: "黑体", minorFont: "微软雅黑" })).toBe(
+    `+mj-lt +mj-ea +mj-lt +mj-ea +mn-lt +mn-ea +mn-lt +mn-ea ${others}`,
+  );
+  expect(await fontsAfter({ minorFont: "Georgia" })).toBe(
+    `SimHei 宋体 SimHei SimHei +mn-lt 楷体 +mn-lt Verdana ${others}`,
+  );
+});
+
 test("text in drawn shapes that names no colour moves to the palette, too", async () => {
   const { result, reopened } = await editDeck({ slides: [shapeXml({ text: "Card" })] }, (opened) => {
     const defaults = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${solidFillXml("FFFF66")}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;

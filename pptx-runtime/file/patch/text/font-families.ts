@@ -1,4 +1,5 @@
-/** Tells by the name of a font whether it has East Asian characters. */
+/** Tells by the names of fonts what they are for. */
+import { isPictogramFont } from "../../../../ooxml/symbols/portable.ts";
 
 // biome-ignore format: a table of words
 const CJK_FONT_KEYWORDS = [
@@ -10,9 +11,21 @@ const CJK_FONT_KEYWORDS = [
   "华文", "方正", "苹方", "sarasa", "lxgw",
 ];
 
+const MONOSPACED_RE = /mono|courier|consolas|menlo|monaco|(?<!uni)code|typewriter/i;
+const SYMBOLS_RE = /symbol|dings|icon|awesome|emoji|math/i;
+
+/** Tells whether a font has East Asian characters. */
 export function isCjkFontFamily(family: string | undefined): boolean {
   const name = family?.toLowerCase() ?? "";
   return CJK_FONT_KEYWORDS.some((keyword) => name.includes(keyword));
+}
+
+export function isMonospacedFont(family: string): boolean {
+  return MONOSPACED_RE.test(family);
+}
+
+export function isSymbolFont(family: string): boolean {
+  return isPictogramFont(family) || SYMBOLS_RE.test(family);
 }
 
 /** Tells whether a font is a reference to the theme, such as "+mn-lt" or "+mj-ea". */

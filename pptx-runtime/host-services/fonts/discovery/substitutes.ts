@@ -1,5 +1,6 @@
 /** Chooses replacements for missing families by their names and the script of the text. */
 import type { FontScriptHint } from "../../../../ooxml/drawing/portable.ts";
+import { isMonospacedFont } from "../../../file/index.ts";
 
 /** The families of Windows and macOS, followed by free ones. */
 const SUBSTITUTES = {
@@ -47,7 +48,6 @@ function anyOf(...alternatives: RegExp[]): RegExp {
   return new RegExp(alternatives.map(({ source }) => source).join("|"), "i");
 }
 
-const MONO_RE = /mono|courier|consolas|menlo|monaco|(?<!uni)code|typewriter/i;
 const SERIF_RE = anyOf(
   /serif|roman|garamond|georgia|playfair|didot|bodoni|baskerville|caslon|palatino|antiqua|minion|lora/,
   /merriweather|crimson|spectral|charter|literata/,
@@ -78,7 +78,7 @@ function classifyCjkScript(family: string): FontScriptHint | undefined {
 export function substitutesFor(family: string, hint: FontScriptHint | undefined, platform: string): readonly string[] {
   const script = hint ?? classifyCjkScript(family);
   const design = SERIF_RE.test(family) ? "serif" : "sans";
-  if (!script) return SUBSTITUTES[MONO_RE.test(family) ? "mono" : design];
+  if (!script) return SUBSTITUTES[isMonospacedFont(family) ? "mono" : design];
   const usual = platform === "darwin" ? MAC_SCRIPT_SUBSTITUTES : SCRIPT_SUBSTITUTES;
   return [...usual[script][design], ...FREE_SCRIPT_SUBSTITUTES[script][design]];
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { luminance } from "../../../../ooxml/drawing/portable.ts";
+import { colorDistance, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
 import { buildDeck, COLOR_MAP, pictureXml, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
@@ -14,6 +14,31 @@ const DARK_MAP = COLOR_MAP.replace(
 
 const texts = ({ deck }: OpenedPptx) =>
   deck.slides.map(({ elements: [shape] }) => shape && "text" in shape && shape.text?.paragraphs[0]?.runs[0]?.text);
+
+it("keeps a chart's line visible on its columns under a theme with similar colours", async () => {
+  const chart = {
+    op: "addChart",
+    target: { slide: 0 },
+    kind: "comboBarLine",
+    categories: ["A", "B"],
+    series: ["Sales", "Share"].map((name) => ({ name, values: [1, 2] })),
+    seriesColors: ["#C2410C", "#0369A1"],
+    offset: { x: 0, y: 0, cx: 5000000, cy: 3000000 },
+  };
+  const blues = { accent1: "#1D4ED8", accent2: "#2563EB", accent3: "#3B82F6", accent4: "#60A5FA" };
+  const colorsAfter = async (...themes: object[]) => {
+    const { reopened } = await applyOps(
+      DECK,
+      chart,
+      ...themes.map((theme) => ({ op: "applyTheme", name: "x", ...theme })),
+    );
+    const drawn = reopened.deck.slides[0]?.elements.find(({ type }) => type === "chart");
+    return drawn?.type === "chart" ? drawn.chart?.series.map(({ color = "" }) => color) : [];
+  };
+  const [columns = "", line = ""] = (await colorsAfter({ colors: blues })) ?? [];
+  expect(colorDistance(columns, line)).toBeGreaterThan(150);
+  expect(await colorsAfter({ colors: {}, minorFont: "Georgia" })).toEqual(chart.seriesColors);
+});
 
 it("scales every slide to a new page size", async () => {
   const { reopened, result } = await applyOps(DECK, { op: "setSlideSize", cx: 6096000.4, cy: 6858000 });

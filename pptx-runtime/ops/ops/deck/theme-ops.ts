@@ -7,8 +7,10 @@ import {
   applyThemeToArchive,
   commitSaved,
   createTemplateFamily,
+  faintLines,
   hasDarkPages,
   importSourceLayout,
+  keepLinesVisible,
   type LayoutChain,
   linkThemeFonts,
   type OpenedPptx,
@@ -104,10 +106,12 @@ const applyThemeOp = defineOp({
       opened.deck.slides = reparseDeck(opened).deck.slides;
       return { after: { replaced } };
     }
+    const faint = faintLines(opened);
     const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
     if (!schemeOnly) linkThemeFonts(opened, theme);
     const patched = applyThemeToArchive(opened, theme);
     if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
+    if (!schemeOnly) keepLinesVisible(opened, faint);
     const backgrounds = theme.colors.lt1 && !schemeOnly ? showThemeBackground(opened) : 0;
     // All slides are parsed again. Their old records would show the old colours, and write them back with the next
     // edit.

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { EMU_PER_PX, sumOf } from "../../../../shared/index.ts";
-import { depthFirst } from "../../../analysis/index.ts";
+import { depthFirst, solidHex6 } from "../../../analysis/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
 import {
@@ -748,6 +748,73 @@ test.each([
   expect(grown.end).toBeLessThan(grown.noteNow?.y ?? 0);
   expect(grown.rowHeights.every((each) => Math.abs(each - height / 4) < 2)).toBe(keepsRows);
   expect((await change("delete-row", 1)).rows).toEqual([3]);
+});
+
+test.each([
+  [
+    "go with their rows when these are sorted",
+    ["Rank", "Site", "Rent", ""],
+    ["1 Derby 9 ", "2 York 7 ", "3 Leeds 5 "],
+    [3, 1, 1],
+  ],
+  [
+    "stay when cells get the texts of others",
+    ["Rank", "Site", "Rent", ""],
+    ["1 Leeds 9 ", "2 Derby 5 ", "3 York 7 "],
+    [1, 2, 1],
+  ],
+])("marks on cells %s", async (_, head, sorted, expected) => {
+  const body = ["1 Leeds 5 ", "2 Derby 9 ", "3 York 7 "].map((row) => row.split(" "));
+  const table = tableXml([head, ...body], { box: [600000, 600000, 8000000, 2400000] });
+  const markOn = (id: number, row: number, col: number) =>
+    shapeXml({ id, box: [2400000 + (col - 1) * 2000000, 800000 + row * 600000, 200000, 200000] });
+  const { workspace, token, revision } = await withSlide(table, markOn(3, 1, 3), markOn(4, 2, 3), markOn(5, 1, 0));
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const commands = sorted.flatMap((row, at) =>
+    row.split(" ").map((text, col) => {
+      const cell = { op: "setTableCell", target: { slide: 0, el: "e_2" }, row: at + 1, col };
+      return { ...cell, paragraphs: [{ runs: [{ text }] }] };
+    }),
+  );
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const [grid, ...marks] = workspace.querySlideState(token, 0).elements;
+  const heights = grid?.table?.rowHeights ?? [];
+  const rowOf = (middle: number) => heights.findIndex((__, row) => middle < 600000 + sumOf(heights.slice(0, row + 1)));
+  expect(marks.map(({ transform: { offset } }) => rowOf(offset.y + offset.cy / 2))).toEqual(expected);
+});
+
+test("highlighted cells keep their look when an agent sorts the rows, and bands stay", async () => {
+  const table = tableXml(["Site Rent", "Leeds 5", "Derby 9"].map((row) => row.split(" ")));
+  const { workspace, token, revision } = await withSlide(table);
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const target = { slide: 0, el: "e_2" };
+  const send = (commands: OpRecord[]) => workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
+  const style = (edit: object) => ({ op: "setTableStyle", target, edit });
+  const cellsIn = (row: number) => [0, 1].map((col) => ({ row, col }));
+  await send([
+    style({ shadingColor: "#EEEEEE", cells: cellsIn(1) }),
+    style({ shadingColor: "#FFFFFF", cells: cellsIn(2) }),
+    style({ textColor: "#00AA00", bold: true, cells: [{ row: 1, col: 1 }] }),
+  ]);
+  const texts = [
+    ["Derby", "9"],
+    ["Leeds", "5"],
+  ];
+  await send(
+    texts.flatMap((row, at) =>
+      row.map((text, col) => ({ op: "setTableCell", target, row: at + 1, col, paragraphs: [{ runs: [{ text }] }] })),
+    ),
+  );
+  const [node] = workspace.querySnapshot(token).slides[0]!.nodes;
+  const cells = node?.type === "table" ? node.cells.slice(2) : [];
+  const runs = cells.flatMap(({ text }) => text?.lines[0]?.runs[0] ?? []);
+  expect(runs.map(({ text, color, bold }) => [text, color === "#00AA00", bold])).toEqual([
+    ["Derby", false, false],
+    ["9", false, false],
+    ["Leeds", false, false],
+    ["5", true, true],
+  ]);
+  expect(cells.map(({ fill }) => solidHex6(fill))).toEqual(["#EEEEEE", "#EEEEEE", "#FFFFFF", "#FFFFFF"]);
 });
 
 test.each([

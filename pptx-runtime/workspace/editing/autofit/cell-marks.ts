@@ -2,7 +2,14 @@
 import { EMU_PER_PX, maxOf, minOf } from "../../../../shared/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { PxRect, TableRenderNode } from "../../../render/index.ts";
-import { type ChangedTable, columnSources, rowSources, type TablePage, tableNode } from "./changed-tables.ts";
+import {
+  type ChangedTable,
+  columnSources,
+  ranksRows,
+  rowSources,
+  type TablePage,
+  tableNode,
+} from "./changed-tables.ts";
 import { framingOp, targetOf } from "./fitting-texts.ts";
 
 /** How far marks may reach over the edges of their cells. */
@@ -50,8 +57,11 @@ export function markOps(changed: ChangedTable, page: TablePage): OpRecord[] {
     const box = drawn.nodes.find(({ sourceId, decoration }) => sourceId === element.id && !decoration)?.box;
     const isPlaced = isSent(element);
     if (!box || element === changed.table || (isPlaced && !isOnCell(box, sent))) return [];
-    const { columns, rows } = isPlaced ? placed : kept;
     const [across, down] = reachesOf(box);
+    const { columns } = isPlaced ? placed : kept;
+    // Sorting the rows leaves marks on their ranks in place, such as medals.
+    const isOnRank = !isPlaced && tracksBehind(columns.old, across).every((col) => ranksRows(changed, col));
+    const rows = isOnRank ? { ...kept.rows, sources: [...kept.rows.now.keys()] } : (isPlaced ? placed : kept).rows;
     if (tracksBehind(columns.old, across).length === 0 || tracksBehind(rows.old, down).length === 0) return [];
     const [x, y] = [movedReach(across, columns), movedReach(down, rows)];
     if (!x || !y) return { op: "deleteElement", target: targetOf({ element }, index) };

@@ -1,4 +1,5 @@
 /** Finds the tables that an edit has changed, and where their rows and columns were before. */
+import { isDeepStrictEqual } from "node:util";
 import {
   continuedLines,
   paragraphPlainText,
@@ -55,13 +56,40 @@ export function columnSources({ table, before }: ChangedTable): (number | undefi
 
 /** The index of the old row for each present one. Undefined for new rows. */
 export function rowSources({ table, before }: ChangedTable): (number | undefined)[] {
-  return sourcesOf(before.rows.map(textOf), table.rows.map(textOf));
+  return sortedRows({ table, before }) ?? sourcesOf(before.rows.map(textOf), table.rows.map(textOf));
+}
+
+/** The index of the old row for each present one if the rows have only changed places. Their ranks may have stayed. */
+export function sortedRows(changed: ChangedTable): number[] | undefined {
+  const { table, before } = changed;
+  const columns = [...table.colWidths.keys()].filter((col) => !ranksRows(changed, col));
+  const textsOf = ({ rows }: TableElement) =>
+    rows.map((row) => JSON.stringify(columns.map((col) => textOf([row[col]]))));
+  const [old, now] = [textsOf(before), textsOf(table)];
+  if (!isDeepStrictEqual(old.toSorted(), now.toSorted())) return undefined;
+  const left = new Set([...old.keys()].filter((row) => old[row] !== now[row]));
+  return now.map((text, row) => {
+    if (old[row] === text) return row;
+    const source = [...left].find((each) => old[each] === text) ?? row;
+    left.delete(source);
+    return source;
+  });
+}
+
+/** Whether a column counts the rows from 1, and did so before. */
+export function ranksRows({ table, before }: ChangedTable, col: number): boolean {
+  const texts = cellTexts(table, col);
+  const ranks = texts.flatMap((text) => /^\D*(\d+)\D*$/.exec(text)?.[1] ?? []);
+  const isCounting = ranks.length > 1 && ranks.every((rank, at) => Number(rank) === at + 1);
+  return isCounting && isDeepStrictEqual(texts, cellTexts(before, col));
 }
 
 function sourcesOf(old: readonly string[], now: readonly string[]): (number | undefined)[] {
   if (old.length === now.length) return [...now.keys()];
   return continuedLines(old, now).map(({ source, isAdded }) => (isAdded ? undefined : source));
 }
+
+const cellTexts = ({ rows }: TableElement, col: number) => rows.map((row) => textOf([row[col]]));
 
 export function columnTexts({ rows, colWidths }: TableElement): string[] {
   return colWidths.map((_, col) => textOf(rows.map((row) => row[col])));

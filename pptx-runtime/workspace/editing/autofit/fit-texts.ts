@@ -38,6 +38,7 @@ import { lineOps } from "./long-lines.ts";
 import { mayHavePanels, panelOps } from "./panels-behind.ts";
 import { crampedOps, rewordedOps } from "./reworded-texts.ts";
 import { beginShrinkingOps, shrinkAlikeOps, shrinkOps, withoutShrinkage } from "./shrink-texts.ts";
+import { sortedLookOps } from "./sorted-looks.ts";
 import { isWrappedTitle, titleOps } from "./title-lines.ts";
 import { typedBulletOps } from "./typed-bullets.ts";
 import { columnOps } from "./vertical-texts.ts";
@@ -130,6 +131,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     take(fitColumnWidths);
     take((changed) => fitTables(changed, roomOps));
     take((changed) => fitTables(changed, markOps));
+    take((changed) => fitTables(changed, sortedLookOps));
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
   take((changed) => scaleTexts(changed, isRestyled, isByHand));
