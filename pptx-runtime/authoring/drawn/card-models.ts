@@ -133,7 +133,13 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   if (!base) return undefined;
   const others = collectNodeInfos(slide).filter((info) => info.id !== card.id && !info.locked);
   const strips = others.filter((info) => isStripOf(info, card) && partOf(info)?.look.fill);
-  const on = others.filter((info) => !strips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card));
+  // The heading may be a text box on a strip.
+  const textsOf = (strip: NodeInfo) =>
+    others.filter((info) => hasText(info) && (info === strip || (!info.fill && centreInside(info, strip))));
+  const onStrips = strips.flatMap((strip) => [strip, ...textsOf(strip)]);
+  const on = others.filter(
+    (info) => !onStrips.includes(info) && areaOf(info) < areaOf(card) && centreInside(info, card),
+  );
   const pictures = on.filter((info) => isPicture(info, card));
   const texts = [card, ...on].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
   const words = wordsOn(card, texts, slide);
@@ -142,7 +148,7 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
     base: { ...base, words: pictures.length > 0 ? words && withoutPicture(words) : words },
     strips: strips.flatMap((info) => {
       const part = partOf(info);
-      return part ? { ...part, words: wordsOn(info, hasText(info) ? [info] : [], slide) } : [];
+      return part ? { ...part, words: wordsOn(info, textsOf(info), slide) } : [];
     }),
   };
 }

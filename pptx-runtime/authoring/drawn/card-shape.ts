@@ -22,6 +22,9 @@ const MAX_CORNER = 0.25;
  * The maximum difference between the shorter sides of two shapes whose guides are comparable, relative to the sides.
  */
 const MAX_DIFFERENCE = 0.3;
+/** The length of a step's point if it isn't adjusted, relative to the shorter side, and the longest, relative to its width. */
+const PRESET_POINT = 0.5;
+const POINT = 0.14;
 /** The shorter side of a preset shape, in the units of its guides. */
 const GUIDE_UNITS = 100_000;
 
@@ -42,7 +45,8 @@ export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderS
   const shaped = ops.map((op, index) => {
     const box = op.op === "addElement" && !op.copyOf ? boxOf(op) : undefined;
     const peer = box && peerOf(String(op.kind), box, slides[slideIndex]);
-    const adjust = peer || !box || op.kind !== "roundRect" ? peer?.adjust : cardCorners(box);
+    const own = box && (op.kind === "roundRect" ? cardCorners(box) : pointOf(String(op.kind), box));
+    const adjust = peer ? peer.adjust : own;
     const isAdjusted = ops.some((other) => other.op === "setShapeAdjust");
     const shadow = ops.some((other) => other.op === "setEffects") ? undefined : peer?.shadow;
     const changes = [
@@ -55,6 +59,13 @@ export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderS
     return { ...op, clientRef };
   });
   return { shaped, shaping };
+}
+
+/** The point of a new step that leaves room for its words. Undefined if the usual one does, or for another shape. */
+export function pointOf(kind: string, { w, h }: PxRect): { readonly adj: number } | undefined {
+  const side = Math.min(w, h);
+  const isLong = /^(?:chevron|homePlate)$/.test(kind) && PRESET_POINT * side > POINT * w;
+  return isLong ? { adj: Math.round(((POINT * w) / side) * GUIDE_UNITS) } : undefined;
 }
 
 /** A shape of the same kind and about the same height on the page, such as another step of a process. */

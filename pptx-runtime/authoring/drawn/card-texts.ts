@@ -29,7 +29,7 @@ const ROOMY = 0.7;
  * The number of lines below the heading for which a card has room. If cards are added one by one, their headings are
  * then at the same height, unless a text is longer.
  */
-const USUAL_LINES = 3;
+const USUAL_LINES = 2;
 
 /**
  * Returns the cards among `ops` with new text sizes, which are the same for all cards of the same size. `runningPx` is

@@ -19,7 +19,7 @@ import { inDeckTable } from "./deck-tables.ts";
 import { fittedTexts } from "./fitted-texts.ts";
 import { movedIntoRoom, type Room } from "./in-room.ts";
 import { type BuiltCard, headingNotice, inEngineUnits, likeDeckCards } from "./like-cards.ts";
-import { inOpenLooks, type PageLook } from "./open-looks.ts";
+import { inOpenLooks, isStep, type PageLook } from "./open-looks.ts";
 import { besideBullets, runsOf, textOf, withBullets, withRunLooks } from "./sent-texts.ts";
 
 const READABLE = 4.5;
@@ -174,7 +174,13 @@ function textSizes(house: PageLook, { widthPx, heightPx }: RenderSlide, titlePx:
 export function inCardSize(op: OpRecord, house: PageLook, page: RenderSlide): OpRecord {
   const runs = Array.isArray(op.paragraphs) ? op.paragraphs.flatMap(runsOf) : [];
   if (op.kind === "textbox" || runs.some(({ fontSize }) => fontSize)) return op;
-  const sizes = { ...textSizes(house, page, Number.POSITIVE_INFINITY), bottom: page.heightPx };
+  const { usualPx, minPx } = textSizes(house, page, Number.POSITIVE_INFINITY);
+  // The few words on a step are larger than the text on cards.
+  const sizes = {
+    usualPx: isStep(op) ? Math.max(usualPx, house.bodyPx) : usualPx,
+    minPx,
+    bottom: page.heightPx,
+  };
   return fittedTexts([op], sizes, page).sized.get(op) ?? op;
 }
 

@@ -1,10 +1,12 @@
 /** Gives texts that agents draw sizes that fit their frames. Texts that can be read stay as they were sent. */
+import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { groupBy, isRecord, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import { bottomOf, rightOf, tally } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { breaksWords, heightOf, largestFit, type TextLine, widthOf } from "../designed/type-fit.ts";
+import { pointOf } from "./card-shape.ts";
 import { boxesOf, boxOf, paragraphsOf, runsOf, textOf } from "./sent-texts.ts";
 
 /** The defaults of a text box, in points. */
@@ -41,7 +43,10 @@ interface SentText {
 export function fittedTexts(drawn: readonly OpRecord[], sizes: TextSizes, page: RenderSlide) {
   const texts = boxesOf(drawn).flatMap(([op, box]): SentText[] => {
     const isText = op.op === "addElement" && textOf(op.paragraphs).trim() !== "" && box.y < NOTES * page.heightPx;
-    return isText ? [{ sent: op, op, width: box.w, height: heightFor(op, box, drawn, sizes.bottom) }] : [];
+    if (!isText) return [];
+    const kind = String(op.kind);
+    const { l, t, r, b } = presetTextMargins(kind, box, pointOf(kind, box)) ?? { l: 0, t: 0, r: 0, b: 0 };
+    return [{ sent: op, op, width: box.w - l - r, height: heightFor(op, box, drawn, sizes.bottom) - t - b }];
   });
   const peers = [
     ...groupBy(texts, ({ op, width }) => `${Math.round(width)} ${Math.round(boxOf(op)?.h ?? 0)}`).values(),

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { type Look, pageOf, text } from "../../analysis/testing/pages.ts";
+import { type Look, pageOf, panel, text } from "../../analysis/testing/pages.ts";
 import { deckCards } from "./card-models.ts";
 import { likeDeckCards } from "./like-cards.ts";
+import { textOf } from "./sent-texts.ts";
 
 type Line = readonly [string, Look];
 
@@ -33,4 +34,24 @@ test.each([
     card.strips.map(({ fill }) => fill),
   ]);
   expect(looks).toEqual(Array(3).fill([sizes, strips]));
+});
+
+test("a new card's heading is on its strip, also if the deck's headings are text boxes on theirs", async () => {
+  const page = await pageOf(
+    [60, 660].flatMap((x, at) => [
+      panel(10 + 10 * at, [x, 150, 560, 300], "F5F5F5"),
+      panel(11 + 10 * at, [x, 150, 560, 60], "C00000"),
+      text(12 + 10 * at, [x + 20, 160, 520, 40], "Teachers", { px: 24, color: "FFFFFF" }),
+      text(13 + 10 * at, [x + 20, 230, 520, 200], "They lead the class out", { px: 20 }),
+    ]),
+  );
+  const offset = { x: 60, y: 150, cx: 560, cy: 300 };
+  const sent = {
+    op: "addElement",
+    kind: "rect",
+    offset,
+    paragraphs: ["Office", "Calls for help"].map((each) => ({ runs: [{ text: each }] })),
+  };
+  const [card] = likeDeckCards([sent], { cards: deckCards([page], 0) }, page).values();
+  expect([card?.op, ...(card?.strips ?? [])].map((op) => textOf(op?.paragraphs))).toEqual(["Calls for help", "Office"]);
 });

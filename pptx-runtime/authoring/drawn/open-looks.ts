@@ -48,6 +48,7 @@ const WHOLLY = 0.9;
 const SHEET = 0.5;
 const NO_SHAPE = /^(?:textbox|freeform|line.*)$/;
 const BOX = /rect$/i;
+const STEP = /^(?:chevron|homePlate|.*Arrow)$/;
 const [BLACK, WHITE] = ["#000000", "#FFFFFF"];
 
 /** Completes the looks of one op. `below` are the ops drawn before it, and `above` those drawn after it. */
@@ -88,13 +89,18 @@ function withGround(
   return withRunLooks({ ...op, ...look }, { color: ink });
 }
 
+/** Tells whether an op draws a step of a process, which has the shape of an arrow. */
+export function isStep({ op, kind }: OpRecord): boolean {
+  return op === "addElement" && STEP.test(String(kind));
+}
+
 /**
- * The looks of a shape for which the agent sent none. Text on a card needs no background of its own. Arrows and bars
- * without text get a fill, because nothing else makes them visible.
+ * The looks of a shape for which the agent sent none. Text on a card needs no background of its own. Steps have the
+ * deck's strong colour. Arrows and bars without text get a fill, because nothing else makes them visible.
  */
-function openLook({ kind }: OpRecord, words: string, isLaidOn: boolean, house: PageLook): CardLook {
+function openLook(op: OpRecord, words: string, isLaidOn: boolean, house: PageLook): CardLook {
   if (words && isLaidOn) return {};
-  const isCard = words || (!isLaidOn && BOX.test(String(kind)));
+  const isCard = words ? !isStep(op) : !isLaidOn && BOX.test(String(op.kind));
   return isCard ? lookOfCards(house) : { fill: house.accent };
 }
 

@@ -2,7 +2,9 @@
 import { groupBy, maxOf, minOf } from "../../../shared/index.ts";
 import { bestBy, bottomOf, neighbours, rightOf, roomOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
+import { isSameColor } from "../drawn/peer-looks.ts";
 import { type Batch, boxNow } from "./batch.ts";
+import { hasColorsByTurns, lookOf } from "./colors.ts";
 import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
 import type { Entry, NewRow } from "./layout.ts";
 import { evenPlaces } from "./places.ts";
@@ -40,7 +42,7 @@ export function placed(
     ...added.map((drawn): Standing => ({ drawn, line: drawn[0]?.line ?? 0, middle: drawn[0]?.middle ?? 0 })),
   ].sort((a, b) => a.line - b.line || a.middle - b.middle);
   const entries = standing.map(
-    ({ at, drawn, middle }, index): Entry => ({ at: at ?? modelFor(row, left, { index, middle }, batch), drawn }),
+    (own, index): Entry => ({ at: own.at ?? modelFor(row, left, index, own, batch), drawn: own.drawn }),
   );
   const room = roomFor(row, turned(area, row.axis), batch);
   const areMoved = left.some((at) => isMoved(row, at, batch));
@@ -54,14 +56,13 @@ export function placed(
 }
 
 /**
- * The room for the entries of a row: the content area, and at both sides as near to the page's edge as the row is now, but
- * not beyond other elements beside it. A column may also end below that area, if there is nothing.
+ * The room for the entries of a row: the content area and what the row takes up beyond it, but not beyond other elements
+ * beside it. A column may also end below that area, if there is nothing.
  */
 function roomFor(row: Row, area: PxRect, { page, infos }: Batch): PxRect {
   const { entries, axis, peers } = row;
   const bounds = unionRect(entries) ?? area;
-  const mirrored = [bounds, ...peers].map((box) => ({ ...box, x: page.widthPx - rightOf(box) }));
-  const whole = unionRect([area, bounds, ...peers, ...(axis.isColumn ? [] : mirrored)]) ?? area;
+  const whole = unionRect([area, bounds, ...peers]) ?? area;
   const own = new Set(allParts(row).map(({ info }) => info));
   const beside = infos
     .filter((info) => !info.inGroup && !info.locked && !own.has(info))
@@ -83,20 +84,17 @@ function isMoved(row: Row, at: number, { moved }: Batch): boolean {
   return main !== undefined && moved.has(main.info);
 }
 
-/** The entry to copy: the nearest of those that look like most others. */
-function modelFor(
-  row: Row,
-  left: readonly number[],
-  { index, middle }: { readonly index: number; readonly middle: number },
-  batch: Batch,
-): number {
-  const inTurn = left.filter((at) => row.alternates && (at - index) % 2 === 0);
-  const among = inTurn.length > 0 ? inTurn : left;
-  const lookOf = (at: number) =>
-    JSON.stringify(
-      leavesOf(row, at, batch).map(({ info }) => [info.type, info.fill, info.strokeColor, info.textColor]),
-    );
-  const usual = bestBy(groupBy(among, lookOf).values(), ({ length }) => length) ?? among;
+/** The entry to copy: the nearest of those that have the colour which was sent, or else look like most others. */
+function modelFor(row: Row, left: readonly number[], index: number, { middle, drawn = [] }: Standing, batch: Batch) {
+  const sent = drawn.flatMap(({ op }) => (typeof op.fill === "string" ? op.fill : []));
+  const isInColor = (at: number) =>
+    leavesOf(row, at, batch).some(({ info }) => sent.some((fill) => isSameColor(info.fill, fill)));
+  const isByTurns = row.alternates || hasColorsByTurns(row, batch);
+  const among = [isInColor, (at: number) => isByTurns && (at - index) % 2 === 0].reduce(
+    (kept, isRight) => (kept.some(isRight) ? kept.filter(isRight) : kept),
+    left,
+  );
+  const usual = bestBy(groupBy(among, (at) => lookOf(row, at, batch)).values(), ({ length }) => length) ?? among;
   const nearest = bestBy(usual.length > 1 ? usual : among, (at) => -Math.abs(middleNow(row, at, batch) - middle));
   return nearest ?? 0;
 }

@@ -5,16 +5,19 @@
 import { centreInside, hasText, intersectionArea, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { withMoved } from "../drawn/edited-page.ts";
 import { boxesOf } from "../drawn/sent-texts.ts";
 import { placed } from "./arranging.ts";
 import { type Batch, batchOf } from "./batch.ts";
+import { turnedColors } from "./colors.ts";
+import { completedEntries, presentTexts, recoloredShapes, replacedIcons } from "./completing.ts";
 import { copyOf } from "./copies.ts";
 import { drawnEntries, leavesOf } from "./joining.ts";
 import { deletion, elementsOf, keptTexts, linkChanges, movedEntries, renumbered, spanChanges } from "./layout.ts";
 import { type EntryNumbers, entryNumbers } from "./numbers.ts";
 import { partsOf, type Row, rowsOn } from "./row.ts";
 import { type Part, turned } from "./series.ts";
-import { onOneLine } from "./sizes.ts";
+import { inCards, onOneLine } from "./sizes.ts";
 
 /** The largest width of a panel for a single entry, relative to the distance between two. */
 const WIDE = 1.15;
@@ -30,21 +33,52 @@ export interface RowChanges {
 
 /** Completes a batch of ops for a page. `area` is the page's content area. */
 export function rowChanges(sent: readonly OpRecord[], page: RenderSlide, area: PxRect): RowChanges {
-  const batch = batchOf(sent, page);
-  const changes = separateRows(rowsOn(page, batch.infos)).flatMap((row) => changesOf(row, batch, area) ?? []);
+  // The agent has drawn new entries for the places that the others have after its moves.
+  const batch = batchOf(sent, withMoved(page, sent));
+  const added = boxesOf(sent).flatMap(([{ op }, box]) => (op === "addElement" ? box : []));
+  const rows = rowsOn(batch.page, batch.infos, added);
+  // An entry that lacks elements may look like the neighbour of a row that has them all.
+  const completed = rows.flatMap((row) => completedEntries(row, batch) ?? [])[0];
+  const joined = new Set<OpRecord>();
+  const changes = completed
+    ? [completed]
+    : separateRows(rows).flatMap((row) => {
+        const change = changesOf(row, batch, area);
+        const drawn = [...(change?.ops.keys() ?? [])];
+        // What is drawn beside a row and below a column continues only one of them.
+        if (!change || drawn.some((op) => joined.has(op))) return [];
+        for (const op of drawn) joined.add(op);
+        return change;
+      });
   return {
-    ops: new Map(changes.flatMap(({ ops }) => [...ops])),
+    ops: new Map([
+      ...recoloredShapes(rows, batch),
+      ...presentTexts(rows, batch),
+      ...changes.flatMap(({ ops }) => [...ops]),
+    ]),
     making: changes.flatMap(({ making }) => making),
-    shaping: changes.flatMap(({ shaping }) => shaping),
+    shaping: [
+      ...replacedIcons(rows, batch).map((icon) => deletion(icon, batch)),
+      ...changes.flatMap(({ shaping }) => shaping),
+    ],
     notices: changes.flatMap(({ notices }) => notices),
   };
 }
 
-/** Leaves out rows of which a row before them has an element. */
+/** Leaves out rows of which a row before them has an element, or a longer one has all of them. */
 function separateRows(rows: readonly Row[]): Row[] {
+  const infosOf = ({ slots, links }: Row) =>
+    [...slots, ...links].flatMap((slot) => slot.flatMap((part) => part?.info ?? []));
+  const isPart = (row: Row) =>
+    rows.some((other) => {
+      if (other.isDoubtful || other.columns <= row.entries.length) return false;
+      const infos = new Set(infosOf(other));
+      return infosOf(row).every((info) => infos.has(info));
+    });
   const taken = new Set<NodeInfo>();
-  return rows.filter(({ slots, links }) => {
-    const infos = [...slots, ...links].flatMap((slot) => slot.flatMap((part) => part?.info ?? []));
+  return rows.filter((row) => {
+    const infos = infosOf(row);
+    if (isPart(row)) return false;
     const isFree = !infos.some((info) => taken.has(info));
     if (isFree) for (const info of infos) taken.add(info);
     return isFree;
@@ -77,6 +111,8 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
   }
   const next = { ...placed(row, left, added, batch, area), numbers };
   const copies = next.entries.flatMap(({ drawn }, index) => (drawn ? copyOf(next, drawn, index) : []));
+  const texts = [...keptTexts(next), ...copies.flatMap((copy) => copy.texts)];
+  const onLines = onOneLine(texts, batch.page, batch.slide);
   return {
     ops: new Map(copies.flatMap(({ ops }) => [...ops])),
     making: copies.flatMap(({ making }) => making),
@@ -87,7 +123,8 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
       ...linkChanges(next),
       ...spanChanges(next),
       ...renumbered(next),
-      ...onOneLine([...keptTexts(next), ...copies.flatMap(({ texts }) => texts)], batch.page, batch.slide),
+      ...turnedColors(next),
+      ...(onLines.length > 0 ? onLines : inCards(texts, batch.page, batch.slide)),
     ],
     notices: [
       ...copies.map(({ notice }) => notice),

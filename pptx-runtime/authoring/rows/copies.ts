@@ -1,8 +1,10 @@
 /** Builds a new entry of a row as a copy of one that is there, with the agent's words. */
-import { centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
+import { areaOf, bestBy, centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
+import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
 import { copying, membersOf, placing } from "./batch.ts";
+import { readableOn } from "./colors.ts";
 import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
 import { boxAt, type NewRow } from "./layout.ts";
 import { partsOf } from "./row.ts";
@@ -26,12 +28,12 @@ interface Address {
   readonly group?: string;
 }
 
-/** Copies the entry that is the model for the one with this index. */
-export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number): Copy {
+/** Copies the entry that is the model for the one with this index, or only those of its parts that are `lacking`. */
+export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lacking?: readonly Part[]): Copy {
   const { row, batch, entries, numbers } = next;
   const { page, slide, sent } = batch;
   const at = entries[index]?.at ?? 0;
-  const leaves = leavesOf(row, at, batch);
+  const leaves = leavesOf(row, at, batch).filter(({ part }) => !lacking || lacking.includes(part));
   const words = wordsFor(drawn, leaves, numbers, index);
   // What all entries say, such as the word on a button, the new one says as well.
   const others = row.entries.flatMap((_, entry) => (entry === at ? [] : leavesOf(row, entry, batch)));
@@ -39,7 +41,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number): Co
     others.some((leaf) => leaf.role === role) &&
     others.every((leaf) => leaf.role !== role || leaf.info.text === info.text);
   const common = new Set(leaves.filter(isCommon).map(({ info }) => info));
-  const parts = partsOf(row, at).sort((a, b) => a.depth - b.depth);
+  const parts = [...(lacking ?? partsOf(row, at))].sort((a, b) => a.depth - b.depth);
   const boxOf = (part: Part, info = part.info) => boxAt(next, part, info, index);
 
   // Each part is made by the first op that is like it, so that the agent's reference to that op holds.
@@ -95,6 +97,31 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number): Co
     return lines ? [{ role, info, lines, box: boxOf(part, info), address: addressOf(part, info) }] : [];
   };
 
+  /** A colour that the agent has chosen, and that the copied entry doesn't have. */
+  const inSentColor = ({ op: { fill }, role }: Drawn): OpRecord[] => {
+    const grounds = leaves.filter(({ info, part }) => info.fill && copied.includes(part));
+    // If the entries differ in the colour of a part, such as that of their headings, this is the one that is meant.
+    const isOwn = ({ info, role: its }: Leaf) =>
+      others.some((leaf) => leaf.role === its && leaf.info.fill !== info.fill);
+    const largest = (among: readonly Leaf[]) => bestBy(among, ({ info }) => areaOf(info));
+    const ground = grounds.find((leaf) => leaf.role === role) ?? largest(grounds.filter(isOwn)) ?? largest(grounds);
+    if (typeof fill !== "string" || !ground || grounds.some(({ info }) => isSameColor(info.fill, fill))) return [];
+    const opOn = ({ part, info }: Leaf, op: OpRecord) => {
+      const { el, ...group } = addressOf(part, info);
+      return { ...op, target: { slide, el }, ...group, themed: true };
+    };
+    const on = leaves.filter(
+      ({ info, part }) => words.has(info) && copied.includes(part) && centreInside(info, ground.info),
+    );
+    return [
+      opOn(ground, { op: "setFill", fill }),
+      ...on.flatMap((leaf) => {
+        const color = readableOn(fill, leaf.info.textColor);
+        return color ? opOn(leaf, { op: "setFont", font: { color } }) : [];
+      }),
+    ];
+  };
+
   const unmade = copied.filter((part) => !makers.has(part));
   const lowestMade = parts.findIndex((part) => makers.has(part));
   const isBelow = (part: Part) => parts.indexOf(part) < lowestMade;
@@ -106,8 +133,11 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number): Co
     shaping: [
       ...unmade.filter((part) => !isBelow(part)).map(copyingOp),
       ...copied.flatMap((part) => [part.info, ...membersOf(part.info, batch)].flatMap((info) => filled(part, info))),
+      ...drawn.flatMap(inSentColor),
     ],
     texts: leaves.flatMap(textIn),
-    notice: `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}`,
+    notice: lacking
+      ? `ops[${firstOp}] became the text that an entry of a row lacked.`
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}`,
   };
 }

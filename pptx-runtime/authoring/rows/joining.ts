@@ -13,6 +13,8 @@ import { middleOf, type Part, turned } from "./series.ts";
 const ALIKE = { px: 6, share: 0.08 };
 /** The minimum distance between a new entry and the others, relative to their usual distance. */
 const APART = 0.4;
+/** The same for a new entry that is drawn as a shape with its text. */
+const SHIFTED = 0.12;
 
 /** An element of an entry. `part` is the element itself, or the group that it is in. */
 export interface Leaf {
@@ -27,6 +29,8 @@ export interface Drawn {
   readonly op: OpRecord;
   /** The role of the elements that it is like. Undefined if it stands for a whole entry, or for all its texts. */
   readonly role: string | undefined;
+  /** Whether it is a shape with a text, and as large as an entry or its main element. */
+  readonly isWhole?: boolean;
   /** The middle of the new entry along the row, and the line in which it is. */
   readonly middle: number;
   readonly line: number;
@@ -58,12 +62,14 @@ export function drawnEntries(row: Row, left: readonly number[], batch: Batch): D
     one.line === next.line ? next.middle - one.middle : [],
   );
   const usual = minOf([row.distance, ...distances], row.distance);
-  const isBeside = (one: Place, other: Place) =>
-    one.line === other.line && Math.abs(one.middle - other.middle) <= APART * usual;
+  const isBeside = (one: Place, other: Place, apart = APART) =>
+    one.line === other.line && Math.abs(one.middle - other.middle) <= apart * usual;
   const entries: Drawn[][] = [];
   for (const op of batch.sent) {
     const drawn = likeEntry(op, row, left, batch);
-    if (!drawn || taken.some((place) => isBeside(place, drawn))) continue;
+    // Beside a full row, a new entry can only be drawn partly on the last one.
+    const apart = drawn?.isWhole ? SHIFTED : APART;
+    if (!drawn || taken.some((place) => isBeside(place, drawn, apart))) continue;
     const own = entries.find(([other]) => other && isBeside(other, drawn));
     if (own) own.push(drawn);
     else entries.push([drawn]);
@@ -104,11 +110,13 @@ function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch
         const isText = op.kind === "textbox" && other.leaf !== undefined && hasText(other.leaf.info);
         const difference = differenceOf(box, other.box, isText ? (isColumn ? "w" : "h") : undefined);
         // A text may stand for the shape on which the texts are, but an empty shape is no text.
+        const isMain = other.leaf === undefined || other.leaf.part === row.slots[0][entry];
+        const isWhole = isWritten && isMain && op.kind !== "textbox";
         const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info);
         const middle = offset + (isText && isColumn ? box.x - other.box.x : middleOf(box) - middleOf(other.box));
         return difference === undefined || isOther
           ? []
-          : [{ op, role: other.leaf?.role, middle, line: own, difference }];
+          : [{ op, role: other.leaf?.role, isWhole, middle, line: own, difference }];
       });
     });
   });

@@ -201,7 +201,11 @@ export function spanChanges({ row, batch, places, columns }: NewRow): OpRecord[]
     const isWhole = box.x < rightOf(first) && rightOf(box) > last.x;
     if (!isWhole || batch.moved.has(info) || batch.deleted.has(info)) return [];
     const x = follow(box.x, first, newFirst);
-    const place = turned({ ...box, x, w: follow(rightOf(box), last, newLast) - x }, row.axis);
+    const end = follow(rightOf(box), last, newLast);
+    // What already reaches a new last entry only has to extend beyond it as far as it begins before the first one.
+    const needed = Math.max(rightOf(box), middleOf(newLast) + middleOf(newFirst) - x);
+    const isLongEnough = rightOf(box) >= middleOf(newLast);
+    const place = turned({ ...box, x, w: (isLongEnough ? Math.min(end, needed) : end) - x }, row.axis);
     return isSame(place, boxNow(info, batch)) ? [] : placing(batch, info, place, { el: info.id });
   });
 }

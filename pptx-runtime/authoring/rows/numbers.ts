@@ -4,11 +4,20 @@ import { hasText, type NodeInfo } from "../../analysis/index.ts";
 /** A word in front of the number may be more than a counter: "Q3" stays the third quarter in any place. */
 const NUMBER = /^([^\d\p{Script=Latin}]{0,2})(\d{1,2})(\D{0,2})$/u;
 
+/**
+ * A number in front of other words, such as "05 ", "5. ", "Step 5: " or "第5步 ". Without any of these signs, as in
+ * "5 days", it is a quantity.
+ */
+const NUMBERED =
+  /^\s*(?:(?:(\d{1,2})|\p{L}+\s*(\d{1,2})(?:\s*\p{Script=Han})?)(?:\s*[.。．、:：)）|｜]\s*(?!\d)|\s+[-–—]\s+)|(0\d)\s+|第\s*(\d{1,2})\s*\p{Script=Han}\s+)/u;
+
 export interface EntryNumbers {
   /** The element with the number of each entry. */
   readonly infos: readonly NodeInfo[];
   /** The number of the entry at a place in the row. */
   textAt(place: number): string;
+  /** The words of an entry at a place without its number, unless the other entries also have theirs in front. */
+  withoutNumber(words: string, place: number): string;
 }
 
 /** Undefined if the entries aren't counted. `entries` has the elements of each. */
@@ -20,5 +29,15 @@ export function entryNumbers(entries: readonly (readonly NodeInfo[])[]): EntryNu
   const first = Number(digits);
   const isCounting = parts.every((part, at) => Number(part[2]) === first + at && part[1] === before);
   if (infos.length < 2 || infos.length < entries.length || !isCounting) return undefined;
-  return { infos, textAt: (place) => before + String(first + place).padStart(digits.length, "0") + after };
+  const isOwn = (words: string, place: number) => numberBefore(words) === first + place;
+  const isRepeated = entries.every((own, at) => own.some(({ text }) => isOwn(text, at)));
+  return {
+    infos,
+    textAt: (place) => before + String(first + place).padStart(digits.length, "0") + after,
+    withoutNumber: (words, place) => (isOwn(words, place) && !isRepeated ? words.replace(NUMBERED, "") : words),
+  };
+}
+
+function numberBefore(words: string): number {
+  return Number(NUMBERED.exec(words)?.slice(1).find(Boolean));
 }

@@ -12,6 +12,7 @@ import {
   intersectionArea,
   median,
   type NodeInfo,
+  neighbours,
   rightOf,
   unionRect,
 } from "../../analysis/index.ts";
@@ -27,6 +28,7 @@ import {
   SAME_PX,
   type Series,
   seriesIn,
+  turned,
 } from "./series.ts";
 import { gapBetween, type Slot, slotsAround } from "./slots.ts";
 
@@ -67,11 +69,19 @@ export interface Row {
   readonly peers: readonly PxRect[];
 }
 
-/** All rows, columns and grids of a page, those with the most elements first. `all` are the page's elements. */
-export function rowsOn(page: RenderSlide, all: readonly NodeInfo[] = collectNodeInfos(page)): Row[] {
+/**
+ * All rows, columns and grids of a page, those with the most elements first. `all` are the page's elements, and `added`
+ * the boxes of those that are new.
+ */
+export function rowsOn(
+  page: RenderSlide,
+  all: readonly NodeInfo[] = collectNodeInfos(page),
+  added: readonly PxRect[] = [],
+): Row[] {
   const rows = [false, true].flatMap((isColumn) => {
     const { axis, parts } = partsOn(page, all, isColumn);
-    return seriesIn(parts, isColumn).map((series) => rowOf(series, parts, axis));
+    const boxes = added.map((box) => turned(box, axis));
+    return seriesIn(parts, isColumn, boxes).map((series) => rowOf(series, parts, axis));
   });
   return rows.sort((a, b) => sizeOf(b) - sizeOf(a) || areaOf(mainOf(b)) - areaOf(mainOf(a)));
 }
@@ -90,7 +100,9 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
   const boxes = mains.map(({ box }) => box);
   const bounds = unionRect(boxes) ?? { x: 0, y: 0, w: 0, h: 0 };
   const lines = Math.ceil(mains.length / columns);
-  const distance = spanOf(boxes.map(middleOf)) / Math.max(1, columns - 1);
+  // In a single line, there may be a free place for a new entry.
+  const distances = lines === 1 ? neighbours(boxes).map(([box, next]) => middleOf(next) - middleOf(box)) : [];
+  const distance = median(distances) ?? spanOf(boxes.map(middleOf)) / Math.max(1, columns - 1);
   const lineDistance = lines > 1 ? spanOf(boxes.map(({ y }) => y)) / (lines - 1) : 0;
   // Another row of the same elements has parts of its own.
   const others = parts.filter((part) => !mains.includes(part) && mains[0] && isAlike(part, mains[0]));

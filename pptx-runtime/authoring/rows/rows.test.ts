@@ -25,10 +25,12 @@ const cards: Shapes = (at) => [
   ),
 ];
 
-async function edited(shapes: Shapes, count: number, ops: object[]) {
+/** The page after one or more calls of an agent. */
+async function edited(shapes: Shapes, count: number, ...calls: object[][]) {
   const all = Array.from({ length: count }, (_, at) => shapes(at)).flat();
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [all.join("")] }));
-  await agent.call("apply_ops", { ops: ops.map((op) => ({ target: { slide: "s_1" }, ...op })) });
+  for (const ops of calls)
+    await agent.call("apply_ops", { ops: ops.map((op) => ({ target: { slide: "s_1" }, ...op })) });
   return collectNodeInfos(snapshot().slides[0]!);
 }
 
@@ -145,6 +147,95 @@ test("the others stay when a table takes the place of a card", async () => {
     [60, 360],
     [860, 360],
   ]);
+});
+
+test.each([
+  ["4. Check", "Check"],
+  ["04 Check", "Check"],
+  ["Step 4: Check", "Check"],
+  ["第4步 检查", "检查"],
+  ["4 days for all", "4 days for all"],
+  ["4.5 million", "4.5 million"],
+])("a new step that is sent as %o doesn't have its number twice", async (sent, shown) => {
+  const offset = { x: 80 + 3 * 300, y: 280, cx: 240, cy: 30 };
+  const infos = await edited(steps, 3, [
+    { op: "addElement", kind: "textbox", offset, paragraphs: words(sent, "What we do then") },
+  ]);
+  expect(infos.filter(({ text }) => ["4", shown].includes(text))).toHaveLength(2);
+});
+
+const added = (kind: string, [x, y, cx, cy]: number[], lines: string[], fields: object = {}) => ({
+  ...{ op: "addElement", kind, offset: { x, y, cx, cy }, paragraphs: lines.length > 0 ? words(...lines) : undefined },
+  ...fields,
+});
+
+/** Bars with a label at the left. */
+const bars: Shapes = (at) => [
+  text(10 + 10 * at, [60, 120 + 110 * at, 200, 90], `Part ${at + 1}`, { px: 24, fill: "1D4ED8", color: "FFFFFF" }),
+  panel(11 + 10 * at, [260, 120 + 110 * at, 900, 90], "EFF6FF"),
+  text(12 + 10 * at, [280, 130 + 110 * at, 860, 70], ["How it begins", "What it needs", "Who helps"][at]!, { px: 18 }),
+];
+
+test("an entry whose parts are sent one after the other has each of them once", async () => {
+  const infos = await edited(
+    bars,
+    3,
+    [added("rect", [60, 450, 200, 90], ["Part 4"])],
+    [added("rect", [260, 455, 900, 85], ["How it ends"])],
+    [added("rect", [260, 450, 900, 90], [], { fill: "#EFF6FF" }), added("textbox", [60, 450, 200, 90], ["Part 4"])],
+  );
+  const own = infos.filter(({ y }) => y >= 440);
+  expect(own.map(({ text, x, fontSizePx }) => [text, x, fontSizePx])).toEqual([
+    ["Part 4", 60, 24],
+    ["", 260, undefined],
+    ["How it ends", 280, 18],
+  ]);
+});
+
+/** The dates of a timeline, whose line has room for one more. */
+const dates: Shapes = (at) => [
+  ...(at === 0 ? [panel(5, [110, 218, 1060, 4], "93C5FD")] : []),
+  panel(10 + 10 * at, [130 + 250 * at, 200, 40, 40], "1D4ED8", { preset: "ellipse" }),
+  text(11 + 10 * at, [50 + 250 * at, 260, 200, 30], ["May", "June", "July", "August"][at]!, { px: 20 }),
+];
+
+test("a timeline's line that reaches a new date keeps its length", async () => {
+  const infos = await edited(dates, 4, [added("textbox", [1050, 260, 200, 30], ["September"])]);
+  expect(infos.filter(({ fill }) => fill === "#1D4ED8")).toHaveLength(5);
+  const line = infos.find(({ h }) => h === 4)!;
+  expect(line.x + line.w).toBeCloseTo(1170, -1);
+});
+
+const arrows: Shapes = (at) => [
+  text(10 + at, [60 + 190 * at + (at > 2 ? 190 : 0), 200, 180, 80], "ABCDE"[at]!, {
+    fill: at % 2 ? "15803D" : "1D4ED8",
+    color: "FFFFFF",
+  }),
+];
+
+test.each([
+  ["the colour whose turn it is", {}, ["#1D4ED8", "#15803D", "#1D4ED8", "#15803D", "#1D4ED8"]],
+  ["its own colour", { fill: "#FDE68A" }, ["#1D4ED8", "#15803D", "#1D4ED8", "#FDE68A", "#1D4ED8"]],
+])("a step in a free place has %s, and the next ones go on by turns", async (_, fields, fills) => {
+  const infos = await edited(arrows, 4, [added("rect", [630, 200, 180, 80], ["New"], fields)]);
+  const row = infos.toSorted((a, b) => a.x - b.x);
+  expect(row.map(({ text }) => text)).toEqual(["A", "B", "C", "New", "D"]);
+  expect(row.map(({ fill }) => fill)).toEqual(fills);
+  expect(row[3]!.textColor).toBe("fill" in fields ? "#000000" : "#FFFFFF");
+});
+
+test("a card for which the same call has made room in a grid is in the place that it was sent with", async () => {
+  const two: Shapes = (at) => [
+    text(10 + at, [60 + 590 * (at % 2), at < 2 ? 160 : 400, 570, 220], "ABCD"[at]!, { fill: "EFF6FF" }),
+  ];
+  const place = (at: number) => ({ x: 60 + 390 * (at % 3), y: at < 3 ? 160 : 400, cx: 370, cy: 220 });
+  const infos = await edited(two, 4, [
+    ...[0, 1, 2, 3].map((at) => ({ op: "setTransform", target: { slide: "s_1", el: `e_${10 + at}` }, box: place(at) })),
+    { op: "addElement", kind: "rect", offset: place(4), paragraphs: words("E") },
+  ]);
+  expect(infos.map(({ text, x, y }) => [text, x, y])).toEqual(
+    [..."ABCDE"].map((text, at) => [text, place(at).x, place(at).y]),
+  );
 });
 
 test("a text beside a row stays what it is", async () => {

@@ -1,6 +1,8 @@
 /** Finds equal elements at even distances, which may be the main ones of a row's entries. */
 import {
+  bestBy,
   bottomOf,
+  centreInside,
   hasText,
   layoutOf,
   median,
@@ -79,15 +81,21 @@ function seenBox(info: NodeInfo, node: RenderNode | undefined): PxRect {
   return { ...room, y: room.y + above * (room.h - h), h };
 }
 
-/** Equal elements at even distances: side by side, in a grid, or by turns in two lines. */
-export function seriesIn(parts: readonly Part[], isColumn: boolean): Series[] {
+/**
+ * Equal elements at even distances: side by side, in a grid, or by turns in two lines. `added` are boxes of new elements,
+ * for which a place may have been left free.
+ */
+export function seriesIn(parts: readonly Part[], isColumn: boolean, added: readonly PxRect[] = []): Series[] {
   const lines: Part[][] = [];
   for (const part of parts) {
     const own = lines.find(([first]) => first && isAlike(first, part) && isNear(first.box.y, part.box.y));
     if (own) own.push(part);
     else lines.push([part]);
   }
-  const series = lines.map(alongRow).filter(isEven).map(inOneLine);
+  const series = lines
+    .map(alongRow)
+    .filter((line) => isEven(line) || isEvenWith(added, line))
+    .map(inOneLine);
   const kinds: Part[][][] = [];
   for (const line of lines.map(alongRow)) {
     const own = kinds.find(([other]) => other?.[0] && line[0] && isAlike(other[0], line[0]));
@@ -111,6 +119,20 @@ function alongRow(parts: readonly Part[]): Part[] {
 
 function isEven(line: readonly Part[]): boolean {
   return areEven(neighbours(line).map(([one, next]) => middleOf(next.box) - middleOf(one.box)));
+}
+
+/** Whether a line is even except for one free place, in which a new element goes. */
+function isEvenWith(added: readonly PxRect[], line: readonly Part[]): boolean {
+  const pairs = neighbours(line).map(([{ box }, next]) => ({ box, next: next.box, middle: middleOf(box) }));
+  const widest = bestBy(pairs, ({ next, middle }) => middleOf(next) - middle);
+  if (!widest || line.length < 3) return false;
+  const free = { ...widest.box, x: (widest.box.x + widest.next.x) / 2 };
+  const isFilled = added.some((box) => centreInside(free, box) || centreInside(box, free));
+  const distances = pairs.flatMap(({ next, middle }, at) => {
+    const distance = middleOf(next) - middle;
+    return pairs[at] === widest ? [distance / 2, distance / 2] : distance;
+  });
+  return isFilled && areEven(distances);
 }
 
 function areEven(distances: readonly number[]): boolean {

@@ -4,12 +4,16 @@ import { layoutOf, type NodeInfo, nodeIndex, unwrappedLines, wordsOf } from "../
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { widthOf } from "../designed/type-fit.ts";
+import { heightOf, largestFit, widthOf } from "../designed/type-fit.ts";
 
 /** The smallest size that is still worth it. If a text needs a smaller one, it is better on two lines. */
 const SMALLEST = 0.75;
 /** The same for a word that would otherwise be broken. */
 const SMALLEST_WORD = 0.6;
+/** The factors to try until a text fits its card. */
+const SMALLER = [0.9, 0.8, 0.7, 0.6];
+/** Estimated heights are those of the highest fonts in use. */
+const LEEWAY = 0.88;
 /** Chinese and Japanese may be broken after any letter. */
 const WORD = /[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/gu;
 
@@ -24,6 +28,40 @@ export interface EntryText {
   readonly box: PxRect;
   /** The element for ops. */
   readonly address: { readonly el: string; readonly group?: string | undefined };
+}
+
+/** Ops that make the texts of equal cards smaller together, until new ones and those on narrower cards fit. */
+export function inCards(texts: readonly EntryText[], page: RenderSlide, slide: unknown): OpRecord[] {
+  const nodes = nodeIndex(page);
+  return [...groupBy(texts, ({ role }) => role).values()].flatMap((alike) => {
+    const layouts = alike.flatMap(({ info }) => layoutOf(nodes.get(info.id)) ?? []);
+    const largest = maxOf(
+      layouts.flatMap(wordsOf).map(({ fontSizePx }) => fontSizePx),
+      0,
+    );
+    const isHeld = (by: number) =>
+      alike.every(({ info, lines, box }) => {
+        const layout = layoutOf(nodes.get(info.id));
+        const isChanged = lines !== undefined || box.w < info.w;
+        if (!info.fill || !layout || !isChanged) return true;
+        const { l, t, r, b } = layout.insets;
+        const starts = layout.lines.filter(({ paraStart }) => paraStart);
+        const sized = (lines ?? info.text.split("\n")).map((text, at) => {
+          const [run] = (starts[at] ?? starts.at(-1))?.runs ?? [];
+          return { text, size: by * (run?.fontSizePx ?? largest), isBold: run?.bold === true };
+        });
+        return LEEWAY * heightOf(sized, box.w - l - r) <= box.h - t - b;
+      });
+    const by = largestFit([1, ...SMALLER], isHeld);
+    if (by === 1 || !isHeld(by)) return [];
+    return alike.map(({ address: { el, group } }) => ({
+      op: "setFont",
+      target: { slide, el },
+      ...(group && { group }),
+      font: { fontSizePt: Math.floor((by * largest) / ptToPx(1, page.scale)) },
+      keepsSteps: true,
+    }));
+  });
 }
 
 /** Ops that make corresponding texts smaller together, until each is on one line again, or at least each word. */

@@ -5,6 +5,7 @@ import { isFigure } from "../drawn/fitted-texts.ts";
 import { paragraphsOf, runsOf, textOf, withBullets } from "../drawn/sent-texts.ts";
 import type { Drawn, Leaf } from "./joining.ts";
 import type { EntryNumbers } from "./numbers.ts";
+import { isNear } from "./series.ts";
 
 type Paragraph = Record<string, unknown>;
 
@@ -17,10 +18,9 @@ export function wordsFor(
 ): Map<NodeInfo, Paragraph[]> {
   const model = leaves.map(({ info }) => info);
   const number = model.find((info) => numbers?.infos.includes(info));
-  const texts = model.filter((info) => hasText(info) && info !== number).sort((a, b) => a.y - b.y || a.x - b.x);
-  const isOwnNumber = (text: string) => number !== undefined && text.trim() === numbers?.textAt(place);
+  const texts = model.filter((info) => hasText(info) && info !== number).sort(asRead);
   const written = drawn.flatMap(({ op, role }) => {
-    const lines = linesOf(op).filter((line, at) => at > 0 || !isOwnNumber(textOf([line])));
+    const lines = number && numbers ? withoutNumber(linesOf(op), numbers, place) : linesOf(op);
     return lines.length > 0 ? [{ lines, info: leaves.find((leaf) => leaf.role === role)?.info }] : [];
   });
   const words = new Map<NodeInfo, Paragraph[]>();
@@ -41,6 +41,28 @@ export function wordsFor(
     if (info) words.set(info, lines);
   }
   return words;
+}
+
+/** The order in which texts are read. A heading's strip may begin in the same corner as the card that has the text. */
+function asRead(one: NodeInfo, other: NodeInfo): number {
+  const isSameCorner = isNear(one.x, other.x) && isNear(one.y, other.y);
+  return isSameCorner ? one.h - other.h : one.y - other.y || one.x - other.x;
+}
+
+/** An agent may also have written the number that the entry gets by itself: as a line of its own, or in front. */
+function withoutNumber(lines: readonly Paragraph[], numbers: EntryNumbers, place: number): Paragraph[] {
+  const [first, ...others] = lines;
+  if (!first) return [];
+  const text = textOf([first]);
+  const isNumber = (words: string) => words.replace(/\s/g, "") === numbers.textAt(place).replace(/\s/g, "");
+  // A line break ends a number as a colon does.
+  if (isNumber(text) || (others.length > 0 && numbers.withoutNumber(`${text}: `, place) === "")) return others;
+  const start = text.slice(0, text.length - numbers.withoutNumber(text, place).length);
+  const [run, ...runs] = runsOf(first);
+  const words = String(run?.text ?? "");
+  return start && words.startsWith(start)
+    ? [{ ...first, runs: [{ ...run, text: words.slice(start.length) }, ...runs] }, ...others]
+    : [...lines];
 }
 
 /** One line for each text, and the rest for the last one. A figure goes where the others have theirs. */
