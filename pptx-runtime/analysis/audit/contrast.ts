@@ -45,7 +45,7 @@ const EASY_CONTRAST = 4.5;
  */
 const WHITE = 0.75;
 /** The share of its contrast that a text can lose without becoming harder to read. */
-const AS_GOOD = 0.93;
+const AS_GOOD = 0.9;
 const HALF = 0.5;
 
 interface Sample {

@@ -2,7 +2,14 @@
  * Determines the style for new elements on a page. It is based on the page itself, with the font sizes and colours of
  * the whole presentation.
  */
-import { blackOrWhiteOn, colorDistance, contrastRatio, isVivid, luminance } from "../../../ooxml/drawing/portable.ts";
+import {
+  ACCENTS,
+  blackOrWhiteOn,
+  colorDistance,
+  contrastRatio,
+  isVivid,
+  luminance,
+} from "../../../ooxml/drawing/portable.ts";
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
@@ -151,6 +158,11 @@ export function houseStyle(
   const isBusy =
     ground !== undefined && !ground.isPlain && !slides.some((page) => hasBareChart(page) && isLikeThis(page));
   const { all: chart, leading } = chartColors(slides, slideIndex);
+  const ofTheme = (names: readonly string[]) => names.flatMap((name) => themeColors.get(name) ?? []);
+  // Bars and slices in the colour of text would look the same as others after a change of the theme's accents.
+  const words = ofTheme(["tx1", "tx2"]);
+  const usesTheme = [accent, ...chart].some((color) => ofTheme(ACCENTS).includes(color));
+  const accents = usesTheme ? ofTheme(ACCENTS) : [];
   return compact<HouseStyle>({
     ...own,
     accent,
@@ -164,7 +176,7 @@ export function houseStyle(
     // If several colours lead, it is the one that is most similar to the accent colour of the presentation.
     mark: leading.find((each) => colorDistance(each, deckAccent) <= SHADES) ?? leading[0],
     chartPt: fromNearest(slides, slideIndex, chartTextSize),
-    palette: own.palette?.filter(isMain),
+    palette: [...(own.palette ?? []).filter((color) => isMain(color) && !words.includes(color)), ...accents],
     font: fontToName(slides, fonts),
     ink: hex6(ink) ?? "#000000",
   });

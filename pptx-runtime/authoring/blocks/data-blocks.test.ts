@@ -71,6 +71,16 @@ test("on a picture, a chart stands on a card, unless the deck's other charts do 
   expect(cardAmong(slides)).toBeUndefined();
 });
 
+test("a pie in a theme's colours has its accents, and not the colour of titles", async () => {
+  const colors = new Map(
+    Object.entries({ tx2: "#0B3C5D", accent1: "#1D70A8", accent2: "#F2A541", accent3: "#3A9E8F", accent4: "#D1495B" }),
+  );
+  const page = [text(2, [60, 40, 900, 60], "Sales", { color: "0B3C5D" }), panel(3, [0, 0, 1280, 20], "1D70A8")];
+  const pie = { ...CHART, categories: ["a", "b", "c"], series: [{ name: "S", values: [3, 2, 1] }] };
+  const op = buildChartBlockOps(SIZE, 0, HALF, pie, houseStyle(await pagesOf(page), 0, { colors })).at(-1)!;
+  expect(op.pointColors).toEqual([["#1D70A8", "#F2A541", "#D1495B"]]);
+});
+
 test("a chart has the colour that leads the deck or its other charts, and not the one that marks exceptions", async () => {
   const stressed = text(3, [60, 200, 900, 200], "Late in three regions, and on time in all of the others", {
     color: "333333",

@@ -224,7 +224,7 @@ export function buildChartBlockOps(
   const { chartKind: kind, categories, series } = chart;
   const marked = isColoredByCategory(kind) ? categories : series;
   const lead = (marked.length === 1 ? style.mark : style.chart[0]) ?? style.accent;
-  const palette = [...style.chart, style.accent, ...(style.palette ?? [])];
+  const palette = [...style.chart, ...(style.palette ?? []), style.accent];
   const markColors = chartMarkColors({ ...style, accent: lead, palette }, marked.length, kind);
   const maxPt = CAPTION.maxPt * chartPt(size, style, offsetOf(size, region));
   const { captions, plot } = partsOf(ctx, captionOf(chart), maxPt);

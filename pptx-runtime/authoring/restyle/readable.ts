@@ -58,7 +58,7 @@ export function buildReadableOps(
       const font = {
         color: themedShade(color, oldColor, grounds, colors, isEasy ? READABLE_LARGE : READABLE) ?? plain,
       };
-      return info ? nodeOp("setFont", slideIndex, info, { font, ...(isPart && { ofColor: color }) }) : [];
+      return info ? nodeOp("setFont", slideIndex, info, { font, themed: true, ...(isPart && { ofColor: color }) }) : [];
     });
     const tables = infos.flatMap((info) => {
       const faded = fadedCells(earlier, slide, info.id, colors);

@@ -45,8 +45,8 @@ export function colorAreas({ slides, size }: DeckModel): Map<string, number> {
   return areas;
 }
 
-/** The colour of a page, which can be that of a shape covering it. Undefined for pictures. */
-export function groundOf(slide: SlideModel, { cx, cy }: DeckModel["size"]): string | undefined {
+/** The colours of a page, which can be those of a shape covering it. Empty for pictures. */
+export function groundOf(slide: SlideModel, { cx, cy }: DeckModel["size"]): string[] {
   const { background, decorations = [], elements } = slide;
   const covering = [...decorations, ...elements].findLast((element) => {
     const { offset } = element.transform;
@@ -54,8 +54,8 @@ export function groundOf(slide: SlideModel, { cx, cy }: DeckModel["size"]): stri
     return isFilled && offset.cx * offset.cy >= WHOLE_PAGE * cx * cy;
   });
   const fill = covering && "fill" in covering ? covering.fill : background;
-  if (covering?.type === "picture") return undefined;
-  return fill ? colorsOf(fill)[0]?.slice(0, OPAQUE_LENGTH) : "#FFFFFF";
+  if (covering?.type === "picture") return [];
+  return fill ? colorsOf(fill).map((color) => color.slice(0, OPAQUE_LENGTH)) : ["#FFFFFF"];
 }
 
 function areasOnPage({ background, decorations = [], elements }: SlideModel, page: number): Area[] {

@@ -4,7 +4,6 @@ import {
   type ColorMap,
   collectExplicitColors,
   colorDistance,
-  hslOf,
   luminance,
   parseClrMap,
   parseTheme,
@@ -15,7 +14,7 @@ import {
   withPlainRgb,
 } from "../../../../ooxml/drawing/portable.ts";
 import { patchAttrs, resolveTarget, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
-import { getOrCreate, mapValues, sumOf, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import { getOrCreate, mapValues, sumOf } from "../../../../shared/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
 import {
   CHART_PART_RE,
@@ -30,14 +29,14 @@ import { relatedParts } from "../part-relations.ts";
 import { textDefaults } from "../text-defaults.ts";
 import { colorAreas } from "./color-areas.ts";
 import { codedColors } from "./color-codings.ts";
-import { COLOR, colorOf, OPACITY } from "./color-elements.ts";
+import { COLOR, colorOf, mendedReference, OPACITY, referenceXml, withoutMending } from "./color-elements.ts";
 import { keepingWords } from "./diagram-words.ts";
-import { type Palette, paletteFor, type Shade } from "./palette.ts";
+import { type Palette, paletteFor } from "./palette.ts";
 import { withStatedColors } from "./stated-colors.ts";
-import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
+import { applyThemeToArchive, rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
-/** The distance between two shades that look different. */
-const STRAYING = 40;
+/** The distance between two shades that look different. That of a mended reference only matters if it is larger. */
+const STRAYING = { usual: 40, mended: 260 };
 /** The area, in numbers of pages, for colours that only the template or a diagram has. */
 const UNSEEN = 0.0001;
 /** The cached drawing of a diagram, whose words can't be edited one by one. */
@@ -53,8 +52,9 @@ const PAPER_AND_INK = ["bg1", "tx1"] as const;
  * committed before, and the deck must be read again afterwards. The package must still have the old theme, by which its
  * references are resolved.
  */
-export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
-  const colors = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
+export function remapDeckColors(opened: OpenedPptx, spec: ThemeSpec): number {
+  const { deck, archive } = opened;
+  const sent = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
   const themes = themesByPart({ deck, archive });
   const texts = new Map([...themes.keys()].map((path) => [path, withPlainRgb(archive.sharedText(path) ?? "")]));
   const [first] = deck.slides;
@@ -63,12 +63,13 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   const unseen = Array.from(explicit.keys(), (color) => [`#${color}`, UNSEEN] as const);
   const palette = paletteFor({
     old: usual?.colors ?? {},
-    colors,
-    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, colors))),
+    colors: sent,
+    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, sent))),
     codings: codingShares([...texts.values()]),
     areas: new Map([...unseen, ...colorAreas(deck)]),
   });
 
+  const colors = { ...palette.derived, ...sent };
   const followsWholly = ACCENTS.every((slot) => palette.follows(slot));
   const changed = new Set<string>();
   const recolor = (xml: string, theme: ThemeModel | undefined) => recolored(xml, theme, colors, palette, changed);
@@ -85,6 +86,7 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
     rewriteElement(xml, "p:defaultTextStyle", (style) => recolor(style, usual)),
   );
+  applyThemeToArchive(opened, { name: spec.name, colors: palette.derived });
   return changed.size;
 }
 
@@ -187,38 +189,40 @@ function recolored(
   /**
    * The same modifiers make a light green out of a dark green that is far brighter than the light blue of a dark blue.
    */
-  const strayingTint = (element: string, slot: SchemeColorName, color: string) => {
-    const shade = color === old?.colors[slot] ? undefined : palette.tintOf(slot, color);
+  const strayingTint = (element: string, slot: SchemeColorName, color: string, most: number) => {
+    const shade = palette.tintOf(slot, color);
     const plain = shade && colorOf(element, next);
-    return plain && colorDistance(plain, shade.color) > STRAYING ? shade : undefined;
+    return plain && colorDistance(plain, shade.color) > (color === old?.colors[slot] ? 0 : most) ? shade : undefined;
   };
   return xml.replace(COLOR, (element: string, kind?: string, name = "", modifiers = "") => {
     if (!kind) return element;
     return getOrCreate(known, element, () => {
       const slot = kind === "schemeClr" ? (schemeSlot(name, old) as SchemeColorName) : undefined;
       const color = colorOf(element, old);
-      if (!color) return element;
+      // What was mended for a colour that stays is still needed.
+      if (!color || (slot && (colors[slot] ?? old?.colors[slot]) === old?.colors[slot])) return element;
       const isFollowed = slot && palette.follows(slot);
-      const shade = isFollowed ? strayingTint(element, slot, color) : palette.shadeFor(color);
-      if (!shade && (isFollowed || !(slot && colors[slot]))) return element;
+      // References to the colours of pages and text are only mended while the pages are dark, or while they are light.
+      const own = isFollowed && slot.startsWith("accent") ? withoutMending(element) : element;
+      const isPlain = slot && colorOf(own, old) === old?.colors[slot];
+      const shade = isFollowed
+        ? strayingTint(
+            own,
+            slot,
+            (isPlain && old?.colors[slot]) || color,
+            own === element ? STRAYING.usual : STRAYING.mended,
+          )
+        : palette.shadeFor(color);
+      if (!shade && isFollowed) return own;
       changed.add(color);
+      const mended = slot && mendedReference(element, next, shade?.color ?? color);
+      if (mended) return mended;
       const opacity = (modifiers.match(OPACITY) ?? []).join("");
-      return shade ? shadeXml(shade, next, opacity) : xmlTag("a:srgbClr", { val: color.slice(1) }, opacity);
+      return shade
+        ? referenceXml(nameOf(shade.slot, next), next, shade, opacity)
+        : xmlTag("a:srgbClr", { val: color.slice(1) }, opacity);
     });
   });
-}
-
-/** A reference to a theme colour, so that it also changes with the theme in other programs. */
-function shadeXml({ slot, saturation, lightness }: Shade, theme: ThemeModel | undefined, opacity: string): string {
-  const [, ownSaturation, ownLightness] = hslOf(theme?.colors[slot] ?? "#000000");
-  const tag = (name: string, share: number) => xmlTag(name, { val: Math.round(share * 100 * THOUSANDTHS_PER_PERCENT) });
-  const kept = lightness <= ownLightness ? lightness / ownLightness : (1 - lightness) / (1 - ownLightness);
-  const modifiers = [
-    Math.abs(saturation - ownSaturation) > 0.01 ? tag("a:satMod", saturation / ownSaturation) : "",
-    Math.abs(lightness - ownLightness) > 0.002 ? tag("a:lumMod", kept) : "",
-    lightness - ownLightness > 0.002 ? tag("a:lumOff", 1 - kept) : "",
-  ];
-  return xmlTag("a:schemeClr", { val: nameOf(slot, theme) }, modifiers.join("") + opacity);
 }
 
 /** The name by which a part refers to a slot of the theme, given its colour map. */

@@ -82,8 +82,8 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
     };
     rewriteParts(archive, [path], (original) => {
       const xml = withPlainRgb(original);
-      const ground = slide ? groundOf(slide, deck.size) : (statedBackground(xml, turning) ?? page);
-      const isTurned = ground !== undefined && turned.turns(ground);
+      const grounds = slide ? groundOf(slide, deck.size) : [statedBackground(xml, turning) ?? page];
+      const isTurned = grounds.length > 0 && grounds.every((ground) => turned.turnsPage(ground));
       return turnedPage(xml, turning, isTurned, onFrame).replace(COLOR_MAP, (tag) => patchAttrs(tag, clrMap));
     });
   }
@@ -104,7 +104,7 @@ function accentsOn(page: string, colors: ThemeSpec["colors"]): ThemeSpec["colors
 }
 
 function groundsOf({ slides, size }: DeckModel): string[] {
-  return slides.flatMap((slide) => groundOf(slide, size) ?? []);
+  return slides.flatMap((slide) => groundOf(slide, size).slice(0, 1));
 }
 
 /** The most frequent background among the dark pages of a dark deck, or among the light ones of a light deck. */

@@ -45,11 +45,16 @@ export interface Restyling {
 }
 
 export interface Palette {
+  /**
+   * The colours of the new theme that weren't specified, but change with its main colour. References to them can stay, and
+   * take on the colours of later themes.
+   */
+  readonly derived: ThemeColors;
   /** Whether references to this slot can simply take on the colour of the new theme. */
   follows(slot: SchemeColorName): boolean;
   /** The new colour, or undefined if it stays. */
   shadeFor(color: string): Shade | undefined;
-  /** The new colour for a shade of a theme colour to which slides refer. Undefined for greys. */
+  /** The new colour for a theme colour to which slides refer, or for a shade of it. Undefined for shades of greys. */
   tintOf(slot: SchemeColorName, color: string): Shade | undefined;
 }
 
@@ -119,27 +124,27 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
 
   function follows(slot: SchemeColorName): boolean {
     const [was, now] = [old[slot], colors[slot]];
-    if (!was || slot === "lt1" || slot === "dk1") return true;
-    if (!now) return !fixed.has(was) && !(isTinted(was) && changeFor(was));
+    if (!was || !now || slot === "lt1" || slot === "dk1") return true;
     if (slot === "accent1") return !isTinted(was) || !areas.has(was) || !main || isMain(was);
-    if (!slot.startsWith("accent") || !isTinted(now)) return true;
-    return isTinted(was) && now === asDarkAs(was, now) && isSuccessor(slot, was, now);
+    return !slot.startsWith("accent") || !isTinted(now) || isSuccessor(slot, was, now);
   }
 
   /** Whether a slot's new colour can stand for the old one. */
   function isSuccessor(slot: SchemeColorName, was: string, now: string): boolean {
     if (isReversed(was, now)) return false;
     // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
-    const isMainColor = main !== undefined && colorDistance(was, main.lead) < ALIKE;
+    const isMainColor = main !== undefined && !isMain(old.accent1 ?? "") && colorDistance(was, main.lead) < ALIKE;
     return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
   }
 
   /** The changes of the theme's own colours, since the pages may contain copies of them. */
   const own = COLORS_OF_PAGES.flatMap((slot): Change[] => {
     const [was, now] = [old[slot], colors[slot]];
-    return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now }] : [];
+    return was && now && areas.has(was) && follows(slot) ? [{ old: was, slot, now: belowWhite(was, now) }] : [];
   });
-  const changes: Change[] = own.filter(({ old, slot }) => slot !== "lt2" && isTinted(old) && !isMain(old));
+  const changes: Change[] = own.filter(
+    ({ old, slot }) => isTinted(old) && !isMain(old) && (slot.startsWith("accent") || (slot === "dk2" && brand)),
+  );
   if (main && brand) {
     // The main colour of a deck has several shades. If the new colour is brighter, the change begins with the shade whose
     // lightness is most similar, so that dark areas stay dark.
@@ -161,7 +166,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     // A theme colour that hardly occurs doesn't decide how strong the others become.
     if (change && !strong.includes(change.old)) changes.push({ ...change, old: lead });
   }
-  const free = others.filter(({ lead }) => !changeFor(lead));
+  const free = brand ? others.filter(({ lead }) => !changeFor(lead)) : [];
   // The theme's own colours go first, so that shades of them are only used for what is left.
   for (const offer of [ownColors, shades]) {
     for (;;) {
@@ -189,12 +194,29 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
     return change && shadeLike(color, change);
   }
 
+  const derived: Partial<Record<SchemeColorName, string>> = {};
+  for (const slot of COLORS_OF_PAGES) {
+    const was = old[slot];
+    if (!was || colors[slot]) continue;
+    const now = shadeFor(was)?.color ?? was;
+    const next = { ...old, ...colors, ...derived, [slot]: now };
+    // Charts may have any of the accents side by side.
+    const isLost = brand && slot.startsWith("accent") && isConfused(slot, old, next);
+    const taken = ACCENTS.flatMap((other) => (colors[other] ?? derived[other]) || []);
+    const color = (isLost && bestOf(shades(was, colors), taken)?.now) || now;
+    if (color !== was) derived[slot] = color;
+  }
+
   return {
+    derived,
     follows,
     shadeFor,
     tintOf(slot, color) {
-      const [was, now] = [old[slot], colors[slot]];
-      return was && now && isTinted(was) && isTinted(color) ? shadeLike(color, { old: was, slot, now }) : undefined;
+      const [was, now] = [old[slot], colors[slot] ?? derived[slot]];
+      if (was === color) return now && slot.startsWith("accent") ? shadeOf(slot, belowWhite(was, now)) : undefined;
+      return was && now && isTinted(was) && chromaOf(color) >= TINTED.paleChroma
+        ? shadeLike(color, { old: was, slot, now })
+        : undefined;
     },
   };
 }
@@ -336,6 +358,11 @@ function asDarkAs(was: string, now: string): string {
   return levelOf(now) <= highest || hasHueIn(hslOf(now), YELLOW) ? now : withLevel(now, highest);
 }
 
+/** A new colour, darkened if white words would be lost on it. Many themes have accents that are only a little too bright. */
+function belowWhite(was: string, now: string): string {
+  return (luminance(now) ?? 0) > BELOW_WHITE.usual ? asDarkAs(was, now) : now;
+}
+
 function highestFor(was: string): number {
   return (luminance(was) ?? 0) > BELOW_WHITE.usual ? levelOf(was) : levelOfLight(BELOW_WHITE.readable);
 }
@@ -343,6 +370,15 @@ function highestFor(was: string): number {
 export function withLevel(color: string, level: number): string {
   const [hue, saturation] = hslOf(color);
   return shadeWith("accent1", hue, level, () => saturation).color;
+}
+
+/** The shade of a colour with this level that is as colourful. */
+export function atLevel(color: string, level: number): string {
+  return shadeWith("accent1", hslOf(color)[0], level, (lightness) => saturationFor(chromaOf(color), lightness)).color;
+}
+
+function saturationFor(chroma: number, lightness: number): number {
+  return Math.min(1, chroma / CHANNEL / (1 - Math.abs(2 * lightness - 1) || 1));
 }
 
 function isTinted(color: string): boolean {
@@ -374,9 +410,7 @@ function shadeLike(color: string, { old, slot, now }: Change): Shade {
   const chroma = isTinted(now)
     ? chromaOf(color) * (chromaOf(now) / chromaOf(old)) ** (at < from ? 1 : likeness)
     : chromaOf(now) * likeness;
-  return shadeWith(slot, hslOf(now)[0], at + likeness * (to - from), (lightness) =>
-    Math.min(1, chroma / CHANNEL / (1 - Math.abs(2 * lightness - 1) || 1)),
-  );
+  return shadeWith(slot, hslOf(now)[0], at + likeness * (to - from), (lightness) => saturationFor(chroma, lightness));
 }
 
 /** A colour's luminance on a scale on which equal steps are equal contrasts, from 0 for black to 1 for white. */

@@ -288,10 +288,13 @@ test.each([
 test("what vanishes on a page of the second ground's colour still does", async () => {
   const ground = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>';
   const slides = [{ shapes: [shapeXml({ properties: solidFillXml("FFFFFF") })], background: ground }];
-  const { reopened } = await editDeck({ slides, masters: themed({ lt2: "FFFFFF" }) }, (opened) =>
-    remapDeckColors(opened, theme),
-  );
-  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual(["bg1", "bg1"]);
+  const { reopened } = await editDeck({ slides, masters: themed({ lt2: "FFFFFF" }) }, (opened) => {
+    remapDeckColors(opened, theme);
+    applyThemeToArchive(opened, theme);
+  });
+  const [slide] = reopened.deck.slides;
+  expect(slide?.elements).toMatchObject([{ fill: slide?.background }]);
+  expect(slide?.background).toMatchObject({ color: theme.colors.lt1 });
 });
 
 test("typefaces that are the old theme's go with it, and others stay", async () => {

@@ -1,10 +1,11 @@
 /**
- * Finds the colours of a dark deck on light pages, and the other way round. Greys keep their contrast with the page, so
- * that faint words stay faint, and cards stand out as much as before. Strong colours stay.
+ * Finds the colours of a dark deck on light pages, and the other way round. Greys and tints keep their hue and their
+ * contrast with the page, so that faint words stay faint, and cards stand out as much as before. Strong colours stay.
+ * Turning the pages twice gives the first colours again.
  */
-import { chromaOf, colorDistance, hslOf, luminance, mixColors } from "../../../../ooxml/drawing/portable.ts";
+import { chromaOf, colorDistance, hslOf, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
-import { levelOf, withLevel } from "./palette.ts";
+import { atLevel, levelOf, withLevel } from "./palette.ts";
 
 /** The colours of plain pages and of plain text. */
 export interface PageColors {
@@ -15,8 +16,16 @@ export interface PageColors {
 export interface TurnedColors {
   /** Whether a background changes between light and dark. */
   turns(ground: string): boolean;
+  /** Whether a page with this background does. Covers in a colour of their own stay, such as navy ones. */
+  turnsPage(ground: string): boolean;
+  /** Whether a colour is so strong that it fits dark pages as well as light ones. */
+  isStrong(color: string): boolean;
+  /** The colour with the same contrast on the new pages, however strong it is. */
+  turned(color: string): string;
   /** The new colour of text, of a line, or of a shape without content. */
   ofMark(color: string): string;
+  /** The new colour of a bar, a line or a slice in a chart. */
+  ofSeries(color: string): string;
   /** The new colour of a shape whose background stays light or dark, so that its content can stay as well. */
   ofCard(color: string): string;
 }
@@ -30,13 +39,17 @@ const DIM = 0.18;
 const STRONG = { chroma: 60, muted: 45, accent: 30, difference: 0.2 };
 /** The HSL lightness of colours that are only tints of a dark or a light page, however strong they are. */
 const TINTS = { dark: 0.25, pale: 0.83 };
-/** The differences in level between pages and their cards: the minimum, and the maximum for those that turn with them. */
-const CARD = { least: 0.06, most: 0.25 };
-/** The minimum difference in level between a dark page and a strong colour on it. */
+/**
+ * The differences in level between pages and their cards: the minimum on dark and on light pages, and the maximum for
+ * those that turn with them.
+ */
+const CARD = { least: 0.05, pale: 0.02, most: 0.25 };
+/** The minimum difference in level between a page and the series of a chart, and between a dark page and strong colours. */
 const VISIBLE = 0.25;
 /** The distance below which two colours look the same. */
 const SAME = 6;
-const STEPS = 12;
+/** The distance above which two dark pages have different colours. */
+const OTHER = 40;
 
 export function turnedColors(was: PageColors, now: PageColors, accents: readonly string[]): TurnedColors {
   const [from, to] = [levelOf(was.page), levelOf(was.text)];
@@ -46,30 +59,39 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
     const muted = accents.includes(color) ? STRONG.accent : STRONG.muted;
     return chromaOf(color) >= (Math.abs(levelOf(color) - from) >= STRONG.difference ? muted : STRONG.chroma);
   };
+  const [start, end] = [levelOf(now.page), levelOf(now.text)];
+  /** Dark pages need more difference, which light ones give back. */
+  const contrastFor = (share: number) =>
+    isDim(now.page) ? CARD.least + (1 - CARD.least) * share : (share - CARD.least) / (1 - CARD.least);
   const turned = (color: string) => {
     if (isSame(color, was.page)) return now.page;
-    return between(now, clamp(Math.abs(levelOf(color) - from) / (Math.abs(to - from) || 1), CARD.least, 1));
+    if (isSame(color, was.text)) return now.text;
+    const share = (levelOf(color) - from) / (to - from || 1);
+    const difference = clamp(contrastFor(Math.abs(share)), CARD.pale, 1) * (end - start);
+    const beyond = start - difference;
+    return atLevel(color, share < 0 && beyond >= 0 && beyond <= 1 ? beyond : start + difference);
   };
+  const turns = (ground: string) => !isStrong(ground) && Math.abs(levelOf(ground) - from) < CARD.most;
+  const isCover = (ground: string) =>
+    isDim(was.page) && chromaOf(ground) >= STRONG.muted && colorDistance(ground, was.page) > OTHER;
   return {
-    turns: (ground) => !isStrong(ground) && Math.abs(levelOf(ground) - from) < CARD.most,
+    isStrong,
+    turned,
+    turns,
+    turnsPage: (ground) => turns(ground) && !isCover(ground),
     ofMark: (color) => (isStrong(color) ? visibleOn(now.page, color) : turned(color)),
+    ofSeries(color) {
+      if (isStrong(color)) return visibleOn(now.page, color);
+      const shade = turned(color);
+      const isFaint = Math.abs(levelOf(shade) - start) < VISIBLE;
+      return isFaint ? atLevel(color, start + VISIBLE * Math.sign(end - start)) : shade;
+    },
     ofCard(color) {
       if (isStrong(color)) return visibleOn(now.page, color);
-      return Math.abs(levelOf(color) - levelOf(now.page)) < CARD.least ? between(now, CARD.least) : color;
+      const isHidden = Math.abs(levelOf(color) - start) < CARD.least;
+      return isHidden ? atLevel(color, start + CARD.least * Math.sign(end - start)) : color;
     },
   };
-}
-
-/** The mixture of the page's and the text's colour whose level is at this share of the way between them. */
-function between({ page, text }: PageColors, share: number): string {
-  const [start, end] = [levelOf(page), levelOf(text)];
-  let [low, high] = [0, 1];
-  for (let step = 0; step < STEPS; step++) {
-    const middle = (low + high) / 2;
-    if (Math.abs(levelOf(mixColors(text, middle, page)) - start) < share * Math.abs(end - start)) low = middle;
-    else high = middle;
-  }
-  return mixColors(text, high, page);
 }
 
 /** A lighter shade of a colour that is too dark for a dark page. */

@@ -1,11 +1,18 @@
 /** Rewrites the parts of a deck whose dark pages become light, or whose light ones become dark. */
-import { mixColors, resolveSchemeColor, type ThemeModel } from "../../../../ooxml/drawing/portable.ts";
+import {
+  colorDistance,
+  mixColors,
+  resolveSchemeColor,
+  schemeSlot,
+  type ThemeModel,
+} from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
 import { ChartError, withChartLooks } from "../../charts/index.ts";
-import { COLOR, colorOf, firstColorIn, OPACITY } from "./color-elements.ts";
+import { COLOR, colorOf, firstColorIn, mendedReference, OPACITY, withoutMending } from "./color-elements.ts";
 import { hasContent, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
-import { isSame, type TurnedColors } from "./turned-colors.ts";
+import { levelOf } from "./palette.ts";
+import type { TurnedColors } from "./turned-colors.ts";
 
 export interface Turning {
   readonly colors: TurnedColors;
@@ -19,7 +26,11 @@ export interface Turning {
 type Recolor = (color: string) => string;
 
 const NAMES = ["bg1", "tx1", "bg2", "tx2"] as const;
+const COUNTERPARTS = { bg1: "tx1", tx1: "bg1", bg2: "tx2", tx2: "bg2" } as const;
 const OPAQUE = 100 * THOUSANDTHS_PER_PERCENT;
+
+/** The distance from the wanted colour at which a reference is left as it is, or gets back what it was before mending. */
+const FITTING = { usual: 12, mended: 40 };
 
 const BACKGROUND = /<p:bg>.*?<\/p:bg>/s;
 const LINE = /<a:ln[ >].*?<\/a:ln>/gs;
@@ -28,6 +39,7 @@ const CELL_LOOK = /<a:tcPr[ >].*?<\/a:tcPr>/s;
 const CELL_LINES = /<a:(ln\w*)[ >].*?<\/a:\1>/gs;
 const CHART_FILL = /<\/c:chart>\s*<c:spPr>\s*<a:solidFill>.*?<\/a:solidFill>/s;
 const CHART_TEXT = /<\/c:chart>.*<c:txPr>/s;
+const SERIES = /<c:ser>.*?<\/c:ser>/gs;
 const LABELS_ON_MARKS =
   /<c:dLbls>(?:(?!<\/c:dLbls>).)*<c:dLblPos val="(?:ctr|inEnd|inBase|bestFit)"\s*\/>.*?<\/c:dLbls>/gs;
 const ALPHA = /<a:alpha val="(\d+)"/;
@@ -93,7 +105,12 @@ export function turnedChart(xml: string, turning: Turning, groundTurns: boolean)
   const { colors } = turning;
   const color = seenColor(CHART_FILL.exec(xml)?.[0] ?? "", turning);
   if (groundTurns && (!color || colors.turns(color)))
-    return recoloredApart(xml, LABELS_ON_MARKS, turning, kept, colors.ofMark);
+    return rewriteApart(
+      xml,
+      SERIES,
+      (series) => recoloredApart(series, LABELS_ON_MARKS, turning, kept, colors.ofSeries),
+      (rest) => recoloredApart(rest, LABELS_ON_MARKS, turning, kept, colors.ofMark),
+    );
   return withOwnText(recolored(xml, turning, kept), turning);
 }
 
@@ -116,19 +133,57 @@ function seenColor(fill: string, { old, page }: Turning): string | undefined {
   return color && mixColors(color, Number(ALPHA.exec(fill)?.[1] ?? OPAQUE) / OPAQUE, page);
 }
 
-/** Changes the colours of a part. References to the theme stay if it has the wanted colour. */
-function recolored(xml: string, { old, next }: Turning, recolor: Recolor): string {
-  return xml.replace(COLOR, (element: string, kind?: string, _name?: string, modifiers = "") => {
+/** Changes the colours of a part. References to the theme stay references, so that they also change with later themes. */
+function recolored(xml: string, turning: Turning, recolor: Recolor): string {
+  const { old, next } = turning;
+  return xml.replace(COLOR, (element: string, kind?: string, name = "", modifiers = "") => {
     const color = kind && colorOf(element, old);
     if (!color) return element;
+    if (kind === "schemeClr") return turnedReference({ element, name, color }, turning, recolor);
     const wanted = recolor(color);
-    if (isSame(colorOf(element, next) ?? "", wanted)) return element;
-    const opacity = (modifiers.match(OPACITY) ?? []).join("");
-    const name = recolor === kept ? undefined : NAMES.find((each) => resolveSchemeColor(each, next) === wanted);
-    return name
-      ? xmlTag("a:schemeClr", { val: name }, opacity)
+    if (wanted === color) return element;
+    const opacity = opacityIn(modifiers);
+    const plain = NAMES.find((each) => resolveSchemeColor(each, next) === wanted);
+    return plain
+      ? xmlTag("a:schemeClr", { val: plain }, opacity)
       : xmlTag("a:srgbClr", { val: wanted.slice(1) }, opacity);
   });
+}
+
+interface Reference {
+  readonly element: string;
+  readonly name: string;
+  /** Its old colour. */
+  readonly color: string;
+}
+
+function turnedReference(
+  { element, name, color }: Reference,
+  { old, next, colors }: Turning,
+  recolor: Recolor,
+): string {
+  const own = NAMES.find((each) => schemeSlot(each, old) === schemeSlot(name, old));
+  const isTurned = recolor !== kept && recolor !== colors.ofCard;
+  if (!own && (!isTurned || colors.isStrong(color))) return element;
+  const names = own ? [own, COUNTERPARTS[own]] : [name];
+  const base = resolveSchemeColor(name, old) ?? color;
+  const wantedBase = levelOf(isTurned ? colors.turned(base) : base);
+  const distance = (each: string) => Math.abs(levelOf(resolveSchemeColor(each, next) ?? "") - wantedBase);
+  const [nearest = name] = names.toSorted((a, b) => distance(a) - distance(b));
+  const renamed = element.replace(`val="${name}"`, `val="${nearest}"`);
+  if (own && !isTurned) return renamed;
+  const plain = withoutMending(renamed);
+  const shown = colorOf(plain, next) ?? color;
+  const wanted = own ? colors.turned(color) : recolor(color);
+  const isPlain = own && shown === resolveSchemeColor(nearest, next);
+  return isPlain || colorDistance(shown, wanted) <= (plain === renamed ? FITTING.usual : FITTING.mended)
+    ? plain
+    : (mendedReference(plain, next, wanted) ??
+        xmlTag("a:srgbClr", { val: wanted.slice(1) }, (plain.match(OPACITY) ?? []).join("")));
+}
+
+function opacityIn(modifiers: string): string {
+  return (modifiers.match(OPACITY) ?? []).join("");
 }
 
 /** Changes the colours in what a pattern matches, and those everywhere else. */

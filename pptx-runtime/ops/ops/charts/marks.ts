@@ -70,11 +70,15 @@ export function colorsBesideOwn(
   return distinctMarks([...used, ...shades], count, taken) ?? [];
 }
 
-/** The colours that stand out from the slide's background, the most used first. */
+/** The colours that stand out from the slide's background, the most used first, and then those of the theme. */
 function chartMarkPalette(opened: OpenedPptx, slideIndex: number): string[] {
   const slide = opened.deck.slides[slideIndex];
   const used = usedMarks(opened, slideIndex);
-  return used.length > 0 || !slide ? used : themeAccents(opened, slide).filter(contrastsWith(slide));
+  if (!slide) return used;
+  const accents = themeAccents(opened, slide).filter(contrastsWith(slide));
+  // Slides with colours of their own would look odd with those of the theme among them.
+  const usesTheme = used.length === 0 || used.some((color) => accents.includes(color));
+  return usesTheme ? [...new Set([...used, ...accents])] : used;
 }
 
 function contrastsWith({ background }: SlideModel): (color: string) => boolean {
@@ -107,12 +111,12 @@ const themeAccents = (opened: OpenedPptx, slide: SlideModel) => themeColors(open
 /** The colours of plain text. A tinted black isn't grey, but all marks in such colours would look the same. */
 const themeInks = (opened: OpenedPptx, slide: SlideModel) => themeColors(opened, slide, ["dk1", "lt1", "dk2", "lt2"]);
 
-/** Fills, and text that has another colour than plain text, in document order and with repeats. Outlines don't count. */
+/** The colours of fills and text besides those of plain pages and text, in document order and with repeats. Outlines don't count. */
 function pageColors(elements: readonly SlideElement[], inks: readonly string[]): string[] {
-  const painted = (fill: FillModel | undefined, text: TextBodyModel | undefined) => [
-    ...fillColors(fill).flatMap((color) => normaliseHex(color) ?? []),
-    ...textColors(text).filter((color) => !inks.includes(color)),
-  ];
+  const painted = (fill: FillModel | undefined, text: TextBodyModel | undefined) =>
+    [...fillColors(fill).flatMap((color) => normaliseHex(color) ?? []), ...textColors(text)].filter(
+      (color) => !inks.includes(color),
+    );
   return elements.flatMap((element) => {
     switch (element.type) {
       case "group":

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { colorDistance, luminance } from "../../../../ooxml/drawing/portable.ts";
+import { mapValues } from "../../../../shared/index.ts";
 import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
 import { buildDeck, COLOR_MAP, pictureXml, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
@@ -131,6 +132,43 @@ describe("applyTheme", () => {
       expect(looks(light.reopened)).toEqual({ page: "#FFFFFF", shown: [{ fill: true, text: false }, accent, plate] });
       const both = await applyOps(dark, turn("#FFFFFF", "#1F2937"), turn("#101820", "#F8FAFC"));
       expect(looks(both.reopened)).toEqual({ page: "#101820", shown: [{ fill: false, text: true }, accent, plate] });
+    });
+  });
+
+  describe("with the earlier colours again", () => {
+    const tint = (share: number) => `<a:lumMod val="${100000 - share}"/><a:lumOff val="${share}"/>`;
+    const names = ["accent1", "accent2", "accent3", "accent4", "bg1", "bg2", "tx1", "tx2"];
+    const fills = names.flatMap((name) => ["", tint(50000), tint(80000)].map((modifiers) => ({ name, modifiers })));
+    const shapes = [...fills, { name: "bg1", modifiers: '<a:lumMod val="95000"/>' }].map(({ name, modifiers }, at) =>
+      shapeXml({
+        id: at + 2,
+        box: [at * 1e5, 0, 9e4, 9e4],
+        properties: `<a:solidFill><a:schemeClr val="${name}">${modifiers}</a:schemeClr></a:solidFill>`,
+      }),
+    );
+    const old = {
+      ...{ lt1: "#FFFFFF", dk1: "#000000", lt2: "#E7E6E6", dk2: "#44546A" },
+      ...{ accent1: "#4472C4", accent2: "#ED7D31", accent3: "#A5A5A5", accent4: "#FFC000" },
+    };
+    const dark = { lt1: "#14181F", dk1: "#F3F4F6", lt2: "#252B36", dk2: "#DCE3EE" };
+    const blues = { accent1: "#1D4ED8", accent2: "#2563EB", accent3: "#3B82F6", accent4: "#60A5FA" };
+    const deck = {
+      slides: [shapes.join("")],
+      masters: [{ theme: themeXml(mapValues(old, (color) => color.slice(1))) }],
+    };
+    const shown = ({ deck: { slides } }: OpenedPptx) =>
+      slides[0]?.elements.map((shape) => ("fill" in shape && shape.fill?.type === "solid" ? shape.fill.color : ""));
+
+    it.each([
+      ["dark pages", [dark]],
+      ["a company's two colours", [{ accent1: "#FF6600", accent2: "#1F2937" }]],
+      ["accents that look alike", [blues]],
+      ["the same twice", [blues, blues]],
+      ["dark pages in new accents", [dark, { accent1: "#FF6600", accent2: "#1F2937" }]],
+    ])("looks as it did before %s", async (_, themes) => {
+      const ops = [...themes, old].map((colors) => ({ ...theme, colors, turnsPages: true }));
+      const { reopened } = await applyOps(deck, ...ops);
+      expect(shown(reopened)).toEqual(shown(await openPptx(await buildDeck(deck))));
     });
   });
 
