@@ -23,7 +23,8 @@ const isKept = (/** @type {string} */ file) => existsSync(originalOf(file));
 function readInstalled(file) {
   const text = readFileSync(join(ROOT, file), "utf8");
   // Another process may have patched the file just now. It saves the original first.
-  return isKept(file) ? readFileSync(originalOf(file), "utf8") : text;
+  const original = isKept(file) ? readFileSync(originalOf(file), "utf8") : text;
+  return original.replaceAll("\r\n", "\n");
 }
 
 /** @returns {{ version?: string, files: string[] }} */
