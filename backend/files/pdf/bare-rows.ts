@@ -5,7 +5,7 @@
  * many assumptions that they can be told from a table.
  */
 import { getOrCreate, sumOf } from "../../../shared/index.ts";
-import { FIGURE } from "./figures.ts";
+import { FIGURE, WHOLE_FIGURE } from "./figures.ts";
 import { textWidth, type Widths } from "./letter-widths.ts";
 import { firstWordOf, isWide, type Line, textOf, WORD_GOES_ON } from "./lines.ts";
 import { placesOf } from "./rules.ts";
@@ -72,7 +72,7 @@ const USUAL_LEADING = 1.7;
  * more, since those of Chinese characters are higher.
  */
 export const MAX_SPREAD = 1.25;
-export const MAX_FONT_SPREAD = 1.4;
+const MAX_FONT_SPREAD = 1.4;
 export const MIN_ROWS = 3;
 /** The minimum width of a column in which texts usually wrap. */
 const MIN_TEXT = 7;
@@ -89,8 +89,6 @@ const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
 /** Match an account number that is too long for its cell, and the part of it that is in the next line. */
 const CODE = /^\d[\d ]{6,}\d$/;
 const REST_OF_CODE = /^\d[\d ]*$/;
-/** Matches complete figures and dates. */
-const WHOLE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
 /** Matches a line that ends with a closing punctuation mark, which may be beyond the edge of the column. */
 const CLOSING_MARK = /[，。；：、！？）》」』】”]$/;
 const COMMA = /[，、,]$/;
@@ -125,8 +123,34 @@ interface Pair {
   readonly isShort: boolean;
 }
 
-export function likelyRowsOf(columns: readonly Column[], size: number, widths?: Widths): LikelyRows | undefined {
-  return solved(columns, size, widths);
+/**
+ * Finds the most likely rows. `pageTop` is the height at which the next page begins if the lines are on two pages.
+ * Undefined if no two lines are below each other.
+ */
+export function likelyRowsOf(
+  columns: readonly Column[],
+  size: number,
+  widths?: Widths,
+  pageTop?: number,
+): LikelyRows | undefined {
+  const { bands, bandOf } = bandsOf(columns, size);
+  const page = bands.findIndex(({ top }) => top === pageTop);
+  const pairs = columns.flatMap((column) => pairsOf(column, bandOf, widths));
+  const shapes = shapesOf(columns, bandOf, bands.length, page);
+  const solutions = solutionsOf({ bands, pairs, shapes, page, size });
+  const total = sumOf(solutions.map(({ weight }) => weight));
+  if (!(total > 0)) return undefined;
+  const chances = bands.map((_, band) => sumOf(solutions.map(({ edges }) => edges[band] ?? 0)) / total);
+  const rowOf: number[] = [];
+  for (const [band, chance] of chances.entries())
+    rowOf.push(band === 0 ? 0 : (rowOf[band - 1] ?? 0) + (chance > 0.5 ? 1 : 0));
+  return {
+    rows: columns.map((column) => column.map((line) => rowOf[bandOf(line)] ?? 0)),
+    chance: Math.min(...chances.map((chance, band) => (band === page ? 1 : Math.max(chance, 1 - chance)))),
+    cost: -Math.log(Math.max(...solutions.map(({ weight }) => weight))),
+    count: bands.length,
+    rest: page < 0 ? 0 : 1 - (chances[page] ?? 1),
+  };
 }
 
 /** The same for a page on which a table continues. `before` are its columns on the previous page. */
@@ -144,43 +168,42 @@ export function nextLikelyRowsOf(
       runs: line.runs.map((run) => (run.order === undefined ? run : { ...run, order: run.order - PAGE })),
     })),
   );
-  const all = solved(
-    columns.map((column, at) => [...(moved[at] ?? []), ...column]),
-    size,
-    undefined,
-    top,
-  );
+  const both = columns.map((column, at) => [...(moved[at] ?? []), ...column]);
+  const all = likelyRowsOf(both, size, undefined, top);
   const own = all?.rows.map((rows, at) => rows.slice(moved[at]?.length ?? 0)) ?? [];
   const first = Math.min(...own.flat());
   return all && { ...all, rows: own.map((rows) => rows.map((row) => row - first)) };
 }
 
-/** `pageTop` is the height at which the next page begins if the lines are on two pages. */
-function solved(
-  columns: readonly Column[],
-  size: number,
-  widths: Widths | undefined,
-  pageTop?: number,
-): LikelyRows | undefined {
-  const { bands, bandOf } = bandsOf(columns, size);
-  const page = bands.findIndex(({ top }) => top === pageTop);
-  const pairs = columns.flatMap((column) => pairsOf(column, bandOf, widths));
-  const isAcross = ({ above, below }: Pair) => above < page && page <= below;
-  const inPage = pairs.filter((pair) => !isAcross(pair));
-  if (inPage.length === 0) return undefined;
+/** The measured texts of a table. */
+interface Texts {
+  readonly bands: readonly Band[];
+  readonly pairs: readonly Pair[];
+  readonly shapes: Shapes;
+  /** The index of the first band on the next page, or -1. */
+  readonly page: number;
+  readonly size: number;
+}
+
+/**
+ * Solves the table with each combination of assumptions that hold for all of its rows: whether it is drawn cell by cell,
+ * whether texts wrap in short columns, the distances of lines and rows, and the side on which cells are aligned.
+ */
+function solutionsOf(texts: Texts): Solution[] {
+  const { bands, pairs, shapes, page, size } = texts;
+  const inPage = pairs.filter((pair) => !isAcross(pair, page));
+  if (inPage.length === 0) return [];
   const closest = Math.min(...inPage.map(({ distance }) => distance));
-  const closestOf = new Map<string, number>();
-  for (const { distance, fonts } of inPage)
-    if (distance < MAX_FONT_SPREAD * closest)
-      closestOf.set(fonts, Math.min(distance, closestOf.get(fonts) ?? Number.POSITIVE_INFINITY));
   const leadings = placesOf(
     inPage.map(({ distance }) => distance),
     SAME * size,
   ).filter((leading) => leading < MAX_SPREAD * closest);
+  const closestOf = new Map<string, number>();
+  for (const { distance, fonts } of inPage)
+    if (distance < MAX_FONT_SPREAD * closest)
+      closestOf.set(fonts, Math.min(distance, closestOf.get(fonts) ?? Number.POSITIVE_INFINITY));
   const gaps = bands.map(({ top }, at) => top - (bands[at - 1]?.bottom ?? top));
   const pitches = placesOf(gaps.slice(1), SAME * size).slice(0, MAX_PITCHES);
-  const shapes = shapesOf(columns, bandOf, bands.length, page);
-  const { cutsOrder } = shapes;
   const orders = shapes.isByCell ? [true, false] : [false];
   const shortWraps = pairs.some(({ isShort }) => isShort) ? [true, false] : [false];
 
@@ -188,20 +211,8 @@ function solved(
   for (const isOrdered of orders)
     for (const wrapsShort of shortWraps)
       for (const leading of leadings) {
-        const isNext = (pair: Pair) =>
-          isAcross(pair) ||
-          Math.abs(pair.distance - Math.max(leading, closestOf.get(pair.fonts) ?? leading)) < SAME * size;
-        const joins = new Map<number, { readonly above: number; readonly cost: number }[]>();
-        const cuts = bands.map(() => 0);
-        for (const pair of pairs) {
-          const { above, below, isShort, join, cut } = pair;
-          const isLine = isNext(pair);
-          const isWhole = isShort && !wrapsShort;
-          const cost = join + (isLine ? 0 : COST.emptyLine) + (isWhole ? COST.cutWord : 0);
-          getOrCreate(joins, below, () => []).push({ above, cost });
-          const edge = isAcross(pair) ? page : below;
-          if (isLine && !isWhole && (edge === page || below === above + 1)) cuts[edge] = (cuts[edge] ?? 0) + cut;
-        }
+        const leadingOf = ({ fonts }: Pair) => Math.max(leading, closestOf.get(fonts) ?? leading);
+        const { joins, cuts } = lineCostsOf(texts, leadingOf, wrapsShort);
         const start =
           (shapes.isByCell && !isOrdered ? COST.noOrder : 0) +
           (wrapsShort ? COST.shortWraps : 0) +
@@ -211,7 +222,7 @@ function solved(
             if (band === 0) return start;
             const off = band === page ? 0 : ((gaps[band] ?? 0) - pitch) / size;
             const distance = off < -SAME ? COST.closeRows : off > SAME ? COST.farRows : 0;
-            return cut + distance + (isOrdered && cutsOrder[band] ? COST.otherOrder : 0);
+            return cut + distance + (isOrdered && shapes.cutsOrder[band] ? COST.otherOrder : 0);
           });
           for (const side of SIDES)
             solutions.push(
@@ -228,20 +239,40 @@ function solved(
             );
         }
       }
+  return solutions;
+}
 
-  const total = sumOf(solutions.map(({ weight }) => weight));
-  if (!(total > 0)) return undefined;
-  const chances = bands.map((_, band) => sumOf(solutions.map(({ edges }) => edges[band] ?? 0)) / total);
-  const rowOf: number[] = [];
-  for (const [band, chance] of chances.entries())
-    rowOf.push(band === 0 ? 0 : (rowOf[band - 1] ?? 0) + (chance > 0.5 ? 1 : 0));
-  return {
-    rows: columns.map((column) => column.map((line) => rowOf[bandOf(line)] ?? 0)),
-    chance: Math.min(...chances.map((chance, band) => (band === page ? 1 : Math.max(chance, 1 - chance)))),
-    cost: -Math.log(Math.max(...solutions.map(({ weight }) => weight))),
-    count: bands.length,
-    rest: page < 0 ? 0 : 1 - (chances[page] ?? 1),
-  };
+/** Whether the lines of a pair are on two pages. */
+function isAcross({ above, below }: Pair, page: number): boolean {
+  return above < page && page <= below;
+}
+
+interface LineCosts {
+  /** The costs of a row that has both lines of a pair, by the band of the lower one. */
+  readonly joins: ReadonlyMap<number, readonly { readonly above: number; readonly cost: number }[]>;
+  /** The cost of an edge above each band. */
+  readonly cuts: readonly number[];
+}
+
+/** `leadingOf` returns the distance of two lines in a cell, and `wrapsShort` says whether texts wrap in short columns. */
+function lineCostsOf(
+  { bands, pairs, page, size }: Texts,
+  leadingOf: (pair: Pair) => number,
+  wrapsShort: boolean,
+): LineCosts {
+  const joins = new Map<number, { readonly above: number; readonly cost: number }[]>();
+  const cuts = bands.map(() => 0);
+  for (const pair of pairs) {
+    const { above, below, distance, isShort, join, cut } = pair;
+    const isSplit = isAcross(pair, page);
+    const isLine = isSplit || Math.abs(distance - leadingOf(pair)) < SAME * size;
+    const isWhole = isShort && !wrapsShort;
+    const cost = join + (isLine ? 0 : COST.emptyLine) + (isWhole ? COST.cutWord : 0);
+    getOrCreate(joins, below, () => []).push({ above, cost });
+    const edge = isSplit ? page : below;
+    if (isLine && !isWhole && (edge === page || below === above + 1)) cuts[edge] = (cuts[edge] ?? 0) + cut;
+  }
+  return { joins, cuts };
 }
 
 interface Solution {
@@ -306,8 +337,17 @@ interface Shape {
   readonly order: number;
 }
 
+interface Shapes {
+  /** Whether cells seem to be drawn one after the other. */
+  readonly isByCell: boolean;
+  /** Whether an edge above each band contradicts the order of drawing. */
+  readonly cutsOrder: readonly boolean[];
+  /** The shape of the row from one band to another. */
+  at(from: number, to: number): Shape;
+}
+
 /** Measures each possible row, and the order of drawing. */
-function shapesOf(columns: readonly Column[], bandOf: (line: Line) => number, count: number, page: number) {
+function shapesOf(columns: readonly Column[], bandOf: (line: Line) => number, count: number, page: number): Shapes {
   const texts = columns.map((column) =>
     column.map((line) => ({
       baseline: line.baseline,
@@ -390,7 +430,7 @@ function pairsOf(column: Column, bandOf: (line: Line) => number, widths: Widths 
       (isFigure &&
         isNext &&
         after.length < before.length &&
-        (/[.,]$/.test(before) || (!WHOLE.test(before) && length + DIGIT * line.size > longest)));
+        (/[.,]$/.test(before) || (!WHOLE_FIGURE.test(before) && length + DIGIT * line.size > longest)));
     const hadRoom = length + space + word < longest + EXACT * line.size;
     const betweenFigures =
       isFigure && isNext ? COST.figures : isFigure !== isNext && areFigures ? COST.figureBelowWord : 0;

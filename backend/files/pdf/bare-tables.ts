@@ -5,14 +5,14 @@
 import { getOrCreate } from "../../../shared/index.ts";
 import { areSure, type Column, extentsOf, likelyRowsOf, MAX_SPREAD, MIN_ROWS, type Rows } from "./bare-rows.ts";
 import { textColumnsOf } from "./columns.ts";
-import { drawnCountOf, inDrawnOrder, MAX_LEADING, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
+import { drawnCountOf, MAX_LEADING, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE, isClauseNumber } from "./figures.ts";
-import { columnsBetween, EVERYWHERE, type Gap, gapsIn, partsOf, usualSize } from "./gaps.ts";
+import { columnsBetween, EVERYWHERE, freeParts, type Gap, gapsIn, usualSize } from "./gaps.ts";
+import { cellAt, type Grid, shareText } from "./grids.ts";
 import { isAboveGroups, withGroupsAbove } from "./group-headings.ts";
 import type { Widths } from "./letter-widths.ts";
 import { cellsOf, hasCells, type Line, linesOf, textOf } from "./lines.ts";
-import type { Run } from "./runs.ts";
-import { cellAt, type Grid } from "./tables.ts";
+import { inDrawnOrder, type Run } from "./runs.ts";
 
 /**
  * In em: the minimum gaps between two columns that are tried one after the other. With the second one, words can look
@@ -21,11 +21,8 @@ import { cellAt, type Grid } from "./tables.ts";
 const MIN_GAPS = [0.3, 0.12];
 /** In em: the maximum space between two words, and the maximum distance between two lines of a table. */
 const WORD_GAP = 0.4;
-const MAX_PITCH = 5;
-/**
- * In points: the tolerance for texts of a column that begin at the same position, and the maximum margins between two
- * columns.
- */
+export const MAX_PITCH = 5;
+/** In points: the tolerance for texts of a column that begin at the same position. */
 const ALIGNED = 1;
 /** The maximum number of title lines with gaps above a table. */
 const MAX_TITLES = 3;
@@ -79,27 +76,19 @@ export function withBareTables(ruled: readonly Grid[], runs: readonly Run[], wid
         ? { grid, end: first + count }
         : undefined;
     };
-    const possible = firsts.flatMap((first) => {
-      const below = lines.slice(first, end < 0 ? lines.length : end);
-      const drawn = below.slice(0, drawnCountOf(below, cells, MAX_PITCH));
-      const parts = [
-        ...MIN_GAPS.map((minGap) => ({ count: drawn.length, gaps: gapsIn(drawn, minGap), isDrawn: true })),
-        ...MIN_GAPS.map((minGap) => blockAt(below, minGap)),
-      ];
-      return parts.map((part) => () => tableIn(first, part));
-    });
     let found: ReturnType<typeof tableIn>;
-    for (const table of possible) found ??= table();
+    for (const first of firsts)
+      for (const part of found ? [] : partsOf(near.slice(first - start), cells)) found ??= tableIn(first, part);
     if (found) grids.push(withWholeFirstRow(found.grid, runs));
     start = found?.end ?? start + 1;
   }
-  const overlaps = (one: Grid, other: Grid) =>
-    runs.some((run) => cellAt(one, run) !== undefined && cellAt(other, run) !== undefined);
   // If the ruling lines already form all rows and columns, they show these more exactly.
   const isKnown = (grid: Grid) =>
-    open.some((one) => one.ys.length >= grid.ys.length && one.xs.length >= grid.xs.length && overlaps(one, grid));
+    open.some(
+      (one) => one.ys.length >= grid.ys.length && one.xs.length >= grid.xs.length && shareText(one, grid, runs),
+    );
   const added = grids.filter((grid) => !isKnown(grid));
-  const isReplaced = (grid: Grid) => open.includes(grid) && added.some((one) => overlaps(grid, one));
+  const isReplaced = (grid: Grid) => open.includes(grid) && added.some((one) => shareText(grid, one, runs));
   return [...ruled.filter((grid) => !isReplaced(grid)), ...added];
 }
 
@@ -215,6 +204,15 @@ function mayBegin([line, next]: readonly Line[]): boolean {
   );
 }
 
+/** The first lines that may be a table. The order of drawing is more certain than the gaps, so it is tried first. */
+function partsOf(lines: readonly Line[], cells: ReadonlySet<Run>): Part[] {
+  const drawn = lines.slice(0, drawnCountOf(lines, cells, MAX_PITCH));
+  return [
+    ...MIN_GAPS.map((minGap) => ({ count: drawn.length, gaps: gapsIn(drawn, minGap), isDrawn: true })),
+    ...MIN_GAPS.map((minGap) => blockAt(lines, minGap)),
+  ];
+}
+
 /** Takes the first lines, as long as they leave all gaps of the first line free. */
 function blockAt(lines: readonly Line[], minGap: number): Part {
   let gaps = EVERYWHERE;
@@ -222,7 +220,7 @@ function blockAt(lines: readonly Line[], minGap: number): Part {
   for (const line of mayBegin(lines) ? lines : []) {
     const before = lines[count - 1];
     if (before && line.baseline - before.baseline > MAX_PITCH * line.size) break;
-    const parts = gaps.map((gap) => partsOf(gap, line, minGap * line.size));
+    const parts = gaps.map((gap) => freeParts(gap, line, minGap * line.size));
     if (parts.some(({ length }) => length === 0)) break;
     gaps = parts.flat();
     count++;
@@ -350,9 +348,7 @@ function arePageNumbers(texts: readonly string[]): boolean {
   return texts.every((text, at) => /^\d+$/.test(text) && Number(text) >= Number(texts[at - 1] ?? 0));
 }
 
-/**
- * The edges of the columns. Undefined if a figure could belong to two headings.
- */
+/** The edges of the columns. Undefined if a figure could belong to two headings. */
 function edgesOf({ columns, xs }: Block, rows: Rows): readonly number[] | undefined {
   const linesIn = (row: number) => columns.map((column, at) => column.filter((_, index) => rows[at]?.[index] === row));
   const headings = linesIn(0);

@@ -2,12 +2,11 @@
  * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
  * line by line.
  */
-
 import { likelyRowsOf } from "./bare-rows.ts";
 import { isClauseNumber } from "./figures.ts";
 import { columnsBetween, endOf, gapsIn, usualSize } from "./gaps.ts";
 import { areRightToLeft, CELL_GAP, type Line, linesOf, neededRoom } from "./lines.ts";
-import type { Run } from "./runs.ts";
+import { inDrawnOrder, type Run } from "./runs.ts";
 
 /** Widths and leading are in em, that is, multiples of the font size. */
 const MIN_GUTTER = 0.45;
@@ -105,7 +104,7 @@ export function textColumnsOf(lines: readonly Line[]): readonly Line[] {
  * The longest gutter between two columns of running text. Gaps between numbers or names belong to a table, and don't
  * count.
  */
-export function gutterOf(lines: readonly Line[]): Gutter | undefined {
+function gutterOf(lines: readonly Line[]): Gutter | undefined {
   const found: Gutter[] = [];
   for (const [at, line] of lines.entries()) {
     const beside = besideEachOther(line, lines[at + 1]);
@@ -135,10 +134,7 @@ export function gutterOf(lines: readonly Line[]): Gutter | undefined {
 function drawnParts(lines: readonly Line[], gutter: Gutter): Gutter[] {
   const { first, end, left } = gutter;
   const isLeft = (run: Run) => endOf(run) <= left;
-  const drawn = lines
-    .slice(first, end)
-    .flatMap(({ runs }) => runs.filter(({ order }) => order !== undefined))
-    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
+  const drawn = inDrawnOrder(lines.slice(first, end).flatMap(({ runs }) => runs));
   const starts = drawn.flatMap((run, at) => {
     const before = drawn[at - 1];
     const isAbove = before && run.baseline < before.baseline - run.size;
@@ -428,10 +424,6 @@ export function isRunningText(pieces: readonly (readonly Run[])[], isApart = fal
   // Narrow columns have fewer marks in each line.
   const expected = pieces.length * MIN_MARKS * Math.min(1, widest / (USUAL_COLUMN * size));
   return hasText && full > (pieces.length - ended) * MIN_GOING_ON && marks > expected;
-}
-
-export function endsSentence(lines: readonly (readonly Run[])[]): boolean {
-  return TEXT_END.test(lastOf(lines.at(-1) ?? []));
 }
 
 function lastOf(runs: readonly Run[]): string {

@@ -5,7 +5,6 @@
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api.js";
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Letter, type Origin, originAt } from "./letters.ts";
-import { withSigns } from "./signs.ts";
 
 const REPLACEMENT = "[covered]";
 /**
@@ -16,8 +15,7 @@ const LEAD = 0.4;
 const MAX_SHADOW = 1;
 const SAME_PLACE = 0.1;
 
-export function withoutCovered(written: TextContent, letters: readonly Letter[]): TextContent {
-  const content = withSigns(written, letters);
+export function withoutCovered(content: TextContent, letters: readonly Letter[]): TextContent {
   if (!letters.some(({ isCovered }) => isCovered)) return content;
   const isShadow = shadowsOf(letters);
   // The texts and the letters are both in the order of drawing, so each search begins where the last one ended.

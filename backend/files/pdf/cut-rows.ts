@@ -3,11 +3,13 @@
  * the next page, below the repeated headings. Without this, one half of a split figure would be quoted as the whole.
  */
 import { getOrCreate } from "../../../shared/index.ts";
+import { extraMargins, gapBeside, isBreak, marginsOf } from "./cells.ts";
+import { WHOLE_FIGURE } from "./figures.ts";
+import { cellAt, type Grid } from "./grids.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
 import { nextRowsOf } from "./next-rows.ts";
 import { NEAR } from "./rules.ts";
 import type { Run } from "./runs.ts";
-import { cellAt, extraMargins, type Grid, gapBeside, isBreak, marginsOf } from "./tables.ts";
 import { withWholeFigures } from "./torn-figures.ts";
 import { shapeOf } from "./torn-words.ts";
 
@@ -56,8 +58,6 @@ const MIN_SINGLE = 5;
 const NOTE_SIZE = 0.95;
 const NOTE_MARK = /^\s*(?:\d{1,3}|[*†‡①-⑳]|[[(]\d{1,3}[\])])/;
 const SENTENCE_END = /[。；：！？.;:!?]$/;
-/** Matches complete figures. If there is another one below, it belongs to the next row. */
-const WHOLE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
 
 /**
  * Whether the last page may only contain a part of a row. The end of the row is then on one of the next pages, which
@@ -121,7 +121,7 @@ function cutBetween(page: Sheet | undefined, next: Sheet | undefined): Cut | und
   const row = others.findIndex((other, at) => wordsOf(other) !== wordsOf(rows[at]));
   const [above, below] = [rows.at(-1), others[row]];
   if (!above || !below) return undefined;
-  const gaps = rows.flatMap(({ cells }) => cells.map(({ runs, left, right }) => gapBeside(runs, left, right)));
+  const gaps = rows.flatMap(({ cells }) => cells.map((cell) => gapBeside(cell.runs, cell)));
   const areSame = table.isBare && rest.isBare ? areInColumns : areAsWide;
   const answer =
     rest.rest !== undefined
@@ -311,5 +311,5 @@ function goesOn(cell: Cell, rest: Cell, margins: number): Answer {
   if (isBreak([...start, ...linesOf(lowered)], start.length - 1, room)) return "no";
   const [before, after] = [last, first].map((line: Line) => textOf([line]).trim());
   if (!/\d$/.test(before ?? "") || !/^[¥￥$€£]?\d/.test(after ?? "")) return "yes";
-  return WHOLE.test(before ?? "") ? "no" : "maybe";
+  return WHOLE_FIGURE.test(before ?? "") ? "no" : "maybe";
 }

@@ -17,6 +17,11 @@ export interface Drawing {
   readonly isTextHidden: boolean;
 }
 
+interface Annotation {
+  readonly id: string;
+  readonly subtype: string;
+}
+
 interface State extends Script {
   readonly matrix: Matrix;
   /** The clipping area. Nothing is drawn outside of it. */
@@ -81,9 +86,8 @@ const SETTERS: Readonly<Record<number, (...args: readonly unknown[]) => Partial<
  * a place for them, and then draw nothing. Annotations only matter for their letters and for what covers these, since
  * `notes.ts` reads them.
  */
-export async function drawingOf(page: PDFPageProxy): Promise<Drawing> {
+export async function drawingOf(page: PDFPageProxy, annotations: readonly Annotation[]): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList();
-  const annotations: { readonly id: string; readonly subtype: string }[] = await page.getAnnotations();
   // Viewers show the text below a highlight, even if the file doesn't make it transparent.
   const highlights = new Set<unknown>(annotations.filter(({ subtype }) => subtype === "Highlight").map(({ id }) => id));
   const { width, height } = page.getViewport({ scale: 1 });

@@ -3,12 +3,12 @@
  * all its lines. Then the rows are certain, however the cells wrap and are aligned.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { type Column, MAX_FONT_SPREAD, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
-import { endsSentence, isRunningText } from "./columns.ts";
+import { type Column, MIN_PITCH, MIN_ROWS, type Rows } from "./bare-rows.ts";
 import type { Gap } from "./gaps.ts";
+import type { Extent } from "./geometry.ts";
 import { cellsOf, isCellGap, type Line } from "./lines.ts";
 import { placesOf } from "./rules.ts";
-import type { Run } from "./runs.ts";
+import { inDrawnOrder, orderOf, type Run } from "./runs.ts";
 
 /** In em: if the next text is higher by more than this, it begins another cell. */
 const UP = 0.3;
@@ -55,7 +55,7 @@ export function drawnRowsOf(columns: readonly Column[], size: number): Rows | un
   if (!areApart || !rows.every(areBeside)) return undefined;
   const isTable =
     isByCell && rows.length >= MIN_ROWS && rows.every((row, at) => cellsIn(row).length > 1 || isRest(row, at));
-  if (!isTable || areTexts(rows) || hasTitle(rows)) return undefined;
+  if (!isTable) return undefined;
   const found = columns.map((column) => column.map(() => 0));
   for (const [row, all] of rows.entries()) for (const { column, index } of all) found[column]?.splice(index, 1, row);
   return found;
@@ -84,31 +84,6 @@ function areBeside(row: readonly DrawnLine[]): boolean {
   const lowestTop = Math.max(...extents.map((places) => Math.min(...places)));
   const highestBottom = Math.min(...extents.map((places) => Math.max(...places)));
   return lowestTop - highestBottom < NEXT_LINE * (row[0]?.line.size ?? 0);
-}
-
-/**
- * Whether the columns contain running text that continues in the next column, such as small print, and aren't a table.
- * In a contract in two languages, on the other hand, the clauses end beside each other. Many tables have a number or a
- * name on a single line at the beginning of each row.
- */
-function areTexts(rows: readonly (readonly DrawnLine[])[]): boolean {
-  const hasTwo = (row: readonly DrawnLine[], isOne: (cell: readonly (readonly Run[])[]) => boolean) =>
-    cellsIn(row).filter(isOne).length > 1;
-  const isNamed = (row: readonly DrawnLine[]) => row.filter(({ column }) => column === 0).length === 1;
-  const hasText = rows.some((row) => !isNamed(row) && hasTwo(row, (cell) => isRunningText(cell)));
-  return hasText && rows.filter((row) => hasTwo(row, endsSentence)).length * 2 <= rows.length;
-}
-
-/** Whether the first row begins with a title above the table, which is further away than the lines of a cell. */
-function hasTitle(rows: readonly (readonly DrawnLine[])[]): boolean {
-  const distances = rows.map((row) =>
-    row.flatMap(({ column, line }, at) => {
-      const before = row[at - 1];
-      return before?.column === column ? [line.baseline - before.line.baseline] : [];
-    }),
-  );
-  const [first = 0] = distances[0] ?? [];
-  return rows[0]?.[1]?.column === rows[0]?.[0]?.column && first > MAX_FONT_SPREAD * Math.min(...distances.flat());
 }
 
 /** Adds gaps between columns that are too narrow to be seen, and only known from the order of drawing. */
@@ -157,11 +132,11 @@ function isBesideOrBelow(texts: readonly Run[], above: readonly Line[], x: numbe
   const cellsIn = (runs: readonly Run[]) =>
     cellsOf(runs, (before, run) => isCellGap(before, run) || Math.abs(run.left - x) < ALIGNED)
       .map(extentOf)
-      .filter(([left]) => left > x - ALIGNED);
+      .filter(({ left }) => left > x - ALIGNED);
   const cells = cellsIn(texts);
   return (
     cells.length > 0 &&
-    areInColumns(
+    areAligned(
       cells,
       above.flatMap(({ runs }) => cellsIn(runs)),
     )
@@ -169,18 +144,17 @@ function isBesideOrBelow(texts: readonly Run[], above: readonly Line[], x: numbe
 }
 
 /** Whether each text is aligned with another one: at the left, at the right, or in the middle. */
-export function areInColumns(texts: readonly Extent[], others: readonly Extent[]): boolean {
-  return texts.every(([left, right]) =>
-    others.some(([start, end]) =>
-      [start - left, end - right, (start + end - left - right) / 2].some((off) => Math.abs(off) < ALIGNED),
-    ),
+export function areAligned(texts: readonly Extent[], others: readonly Extent[]): boolean {
+  return texts.every(({ left, right }) =>
+    others.some((other) => {
+      const [atLeft, atRight] = [other.left - left, other.right - right];
+      return [atLeft, atRight, (atLeft + atRight) / 2].some((off) => Math.abs(off) < ALIGNED);
+    }),
   );
 }
 
-export type Extent = readonly [left: number, right: number];
-
 export function extentOf(runs: readonly Run[]): Extent {
-  return [runs[0]?.left ?? 0, runs.at(-1)?.right ?? 0];
+  return { left: runs[0]?.left ?? 0, right: runs.at(-1)?.right ?? 0 };
 }
 
 /** The left edges of the columns. */
@@ -203,12 +177,4 @@ export function nextCellsOf(runs: readonly Run[]): Run[] {
     const before = drawn[at - 1];
     return before && run.left > before.right - ALIGNED && run.baseline < before.baseline - UP * run.size;
   });
-}
-
-export function inDrawnOrder(runs: readonly Run[]): Run[] {
-  return runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
-}
-
-export function orderOf({ order = Number.POSITIVE_INFINITY }: Run): number {
-  return order;
 }

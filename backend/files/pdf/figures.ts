@@ -6,6 +6,9 @@
  */
 export const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*(?<!\b\d{4}[-/](?:\d\d?[-/])?)$/u;
 
+/** Matches a complete amount or date, or a short number. If a figure is below it, that one belongs to the next row. */
+export const WHOLE_FIGURE = /^(?:\D*\d[\d,]*\.\d\d|\d{4}([-/.])\d\d\1\d\d|\d{1,3})$/;
+
 /** Matches a year, which may be a heading. */
 export const YEAR = /^(?:19|20)\d\d\D?$/;
 

@@ -15,12 +15,15 @@ export const EVERYWHERE: readonly Gap[] = [{ left: Number.NEGATIVE_INFINITY, rig
 
 /** The gaps that are free in all lines. `minGap` is in em. */
 export function gapsIn(lines: readonly Line[], minGap: number): readonly Gap[] {
-  const free = lines.reduce((gaps, line) => gaps.flatMap((gap) => partsOf(gap, line, minGap * line.size)), EVERYWHERE);
+  const free = lines.reduce(
+    (gaps, line) => gaps.flatMap((gap) => freeParts(gap, line, minGap * line.size)),
+    EVERYWHERE,
+  );
   return free.slice(1, -1);
 }
 
 /** The parts of a gap that a line leaves free. */
-export function partsOf(gap: Gap, { runs }: Line, min: number): Gap[] {
+export function freeParts(gap: Gap, { runs }: Line, min: number): Gap[] {
   let { left } = gap;
   const parts: Gap[] = [];
   for (const [at, run] of runs.entries()) {

@@ -12,6 +12,8 @@ export interface Box {
   readonly bottom: number;
 }
 
+export type Extent = Pick<Box, "left" | "right">;
+
 export function matrixOf(numbers: ArrayLike<unknown>): Matrix {
   const [a, b, c, d, e, f] = Array.from(numbers, Number);
   return [a ?? 1, b ?? 0, c ?? 0, d ?? 1, e ?? 0, f ?? 0];

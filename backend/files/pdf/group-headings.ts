@@ -3,9 +3,9 @@
  * ruling lines for every column, the lines don't show that.
  */
 import { FIGURE, YEAR } from "./figures.ts";
+import type { Grid } from "./grids.ts";
 import { cellsOf, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import type { Grid } from "./tables.ts";
 
 /** A column with two rows of headings. `above` is the text in the upper one, and `below` that in the lower one. */
 export interface HeadingColumn {

@@ -2,17 +2,13 @@
  * Finds the rows with which a table without ruling lines continues at the top of the next page. The columns are known
  * from the previous page. Therefore a single row is enough, or the rest of one, and a column may be empty in all rows.
  */
-
 import { areSure, nextLikelyRowsOf } from "./bare-rows.ts";
-import { gridAround } from "./bare-tables.ts";
-import { areInColumns, extentOf, MAX_LEADING, nextCellsOf, orderOf } from "./drawn-rows.ts";
-import { columnsBetween, endOf, type Gap, partsOf, usualSize } from "./gaps.ts";
+import { gridAround, MAX_PITCH } from "./bare-tables.ts";
+import { areAligned, extentOf, MAX_LEADING, nextCellsOf } from "./drawn-rows.ts";
+import { columnsBetween, endOf, freeParts, type Gap, usualSize } from "./gaps.ts";
+import type { Grid } from "./grids.ts";
 import { cellsOf, type Line, textOf } from "./lines.ts";
-import type { Run } from "./runs.ts";
-import type { Grid } from "./tables.ts";
-
-/** In em: the maximum distance between two rows. */
-const MAX_PITCH = 5;
+import { orderOf, type Run } from "./runs.ts";
 
 /**
  * Returns the rows. `above` are the lines of the table on the previous page, and `lines` those of the next page.
@@ -63,13 +59,13 @@ function rowsIn({ xs }: Grid, above: readonly Line[], lines: readonly Line[]): G
   for (const line of lines) {
     const { runs, baseline, size } = line;
     const distance = baseline - (inside.at(-1)?.baseline ?? baseline);
-    const free = gaps.flatMap((gap) => partsOf(gap, line, 0).slice(0, 1));
+    const free = gaps.flatMap((gap) => freeParts(gap, line, 0).slice(0, 1));
     const isRow = runs.some(isFirst);
     if (
       distance > (isRow ? MAX_PITCH : MAX_LEADING) * size ||
       free.length < gaps.length ||
       runs.some(({ isBlock, right }) => isBlock || right > (xs.at(-1) ?? 0) + size) ||
-      !areInColumns(cellsOf(runs).map(extentOf), cells)
+      !areAligned(cellsOf(runs).map(extentOf), cells)
     )
       break;
     gaps = free;

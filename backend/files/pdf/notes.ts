@@ -2,7 +2,6 @@
  * Reads a page's annotations as text at their positions: filled-in form fields, and people's comments. Signatures and
  * stamps count as pictures.
  */
-import type { PDFPageProxy } from "pdfjs-dist";
 import { isPlainRecord } from "../../../shared/index.ts";
 import { type Box, boxOf, type Matrix } from "./geometry.ts";
 import type { Run } from "./runs.ts";
@@ -21,11 +20,10 @@ interface Notes {
   readonly strikes: readonly Box[];
 }
 
-export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Notes> {
+export function notesOf(annotations: readonly unknown[], view: Matrix): Notes {
   const pictures: Picture[] = [];
   const strikes: Box[] = [];
   const comments: Run[] = [];
-  const annotations: unknown[] = await page.getAnnotations();
   const fields = annotations.flatMap((annotation) => {
     if (!isPlainRecord(annotation) || annotation.hidden === true || !Array.isArray(annotation.rect)) return [];
     const [x1, y1, x2, y2] = annotation.rect.map(Number);

@@ -4,6 +4,7 @@
  */
 import { isRestOfCode } from "./bare-rows.ts";
 import { isForm } from "./bare-tables.ts";
+import { areFigures, areStaggered } from "./cells.ts";
 import { withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE } from "./figures.ts";
 import type { Gap } from "./gaps.ts";
@@ -11,7 +12,6 @@ import type { Box } from "./geometry.ts";
 import { hasCells, isGap, type Line, linesOf, neededRoom, WORD_GOES_ON } from "./lines.ts";
 import { NEAR, placesOf, type Rule, reaches, rulesOf } from "./rules.ts";
 import type { Run } from "./runs.ts";
-import { areFigures, areStaggered } from "./tables.ts";
 
 /**
  * In points: the maximum height of a row. If two lines are further apart, they are at the top and bottom of the page.

@@ -32,6 +32,15 @@ export interface Writing {
   readonly runs: readonly Run[];
 }
 
+/** The runs that are drawn as text, in the order of drawing. */
+export function inDrawnOrder(runs: readonly Run[]): Run[] {
+  return runs.filter(({ order }) => order !== undefined).sort((one, other) => orderOf(one) - orderOf(other));
+}
+
+export function orderOf({ order = Number.POSITIVE_INFINITY }: Run): number {
+  return order;
+}
+
 interface Glyphs {
   readonly text: string;
   readonly order: number;

@@ -1,4 +1,4 @@
-/** Adds the names of small pictures, such as seals and signatures, to the text of a page. */
+/** Finds the pictures of a page, and adds the names of small ones, such as seals and signatures, to its text. */
 import { type Box, boxOf, type Matrix, within } from "./geometry.ts";
 import { cellsOf, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
@@ -13,6 +13,13 @@ export const MARGIN_SHARE = 0.15;
 const MIN_PICTURE = { height: 12, width: 24 };
 /** In points: the maximum gap between the strips into which some programs cut a picture. */
 const MAX_SEAM = 1;
+/** The minimum size of a large picture, relative to the page. Models are told to look at pages with such pictures. */
+const LARGE_SHARE = 0.1;
+/**
+ * The maximum number of small pictures that are named. A page with more is illustrated, and the names would only be
+ * distracting.
+ */
+const MAX_NAMED = 6;
 const USUAL_SIZE = 10;
 /** The height of a letter's middle above its baseline, relative to its size. */
 const MIDDLE = 0.35;
@@ -34,8 +41,34 @@ export class Letterhead {
   }
 }
 
-/** The areas of the pictures, whose strips are joined. Each matrix maps the unit square to a picture or strip. */
-export function wholePictures(pictures: readonly Matrix[], view: Matrix): Box[] {
+interface Pictures {
+  readonly hasLarge: boolean;
+  /** Whether there are too many small pictures to name them. */
+  readonly hasMany: boolean;
+  readonly named: readonly Picture[];
+}
+
+/** Each matrix maps the unit square to a picture, or to a strip of one. */
+export function picturesOf(
+  places: readonly Matrix[],
+  view: Matrix,
+  page: { readonly width: number; readonly height: number },
+  letterhead: Letterhead,
+): Pictures {
+  const isLarge = ({ left, top, right, bottom }: Box) =>
+    (right - left) * (bottom - top) > LARGE_SHARE * page.width * page.height;
+  const pictures = wholePictures(places, view);
+  const small = letterhead.newOf(
+    pictures.filter((picture) => !isLarge(picture)),
+    page.height,
+  );
+  const hasMany = small.length > MAX_NAMED;
+  const named = hasMany ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
+  return { hasLarge: pictures.some(isLarge), hasMany, named };
+}
+
+/** The areas of the pictures, whose strips are joined. */
+function wholePictures(pictures: readonly Matrix[], view: Matrix): Box[] {
   const whole: Box[] = [];
   for (const picture of pictures) {
     const part = boxOf(within(view, picture), 0, 0, 1, 1);

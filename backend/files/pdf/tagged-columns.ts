@@ -6,7 +6,7 @@ import type { StructTreeNode } from "pdfjs-dist/types/src/display/api.js";
 import { type Matrix, placed } from "./geometry.ts";
 import type { Letter } from "./letters.ts";
 import type { Run } from "./runs.ts";
-import type { TextsIn } from "./tags.ts";
+import { nodesIn, type TextsIn } from "./tags.ts";
 
 /** A part of a line. */
 interface Piece {
@@ -67,7 +67,7 @@ export function taggedColumnsOf(
 function paragraphsIn(node: StructTreeNode): StructTreeNode[] {
   if (APART.test(node.role)) return [];
   if (TEXT.test(node.role)) return [node];
-  return node.children.flatMap((child) => ("children" in child ? paragraphsIn(child) : []));
+  return nodesIn(node).flatMap(paragraphsIn);
 }
 
 /**

@@ -3,11 +3,11 @@
  * the text of each cell. Only the places of empty cells, and of those that extend over several columns, aren't stated.
  */
 import type { StructTreeNode } from "pdfjs-dist/types/src/display/api.js";
-import { type Box, boxAround, type Matrix, placed } from "./geometry.ts";
+import { type Box, boxAround, type Extent, type Matrix, placed } from "./geometry.ts";
+import { cellAt, type Grid, shareText } from "./grids.ts";
 import { cellsOf, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
-import { cellAt, type Grid } from "./tables.ts";
-import type { TextsIn } from "./tags.ts";
+import { nodesIn, type TextsIn } from "./tags.ts";
 
 /** The text of a cell on this page. Its top and its bottom are the baselines of the first line and of the last one. */
 interface Cell extends Box {
@@ -59,10 +59,6 @@ function tablesIn(node: StructTreeNode): StructTreeNode[] {
   return inner.length === 0 && node.role === "Table" ? [node] : inner;
 }
 
-function nodesIn({ children }: StructTreeNode): StructTreeNode[] {
-  return children.flatMap((child) => ("children" in child ? [child] : []));
-}
-
 /** The outermost parts with one of the roles. */
 function partsIn(node: StructTreeNode, roles: readonly string[]): StructTreeNode[] {
   return nodesIn(node).flatMap((child) => (roles.includes(child.role) ? [child] : partsIn(child, roles)));
@@ -87,8 +83,7 @@ export function withTaggedTables(
   runs: readonly Run[],
 ): Grid[] {
   const grids = tables.flatMap((table) => gridOf(table, before, ruled, runs) ?? []);
-  const isReplaced = (grid: Grid) =>
-    runs.some((run) => cellAt(grid, run) !== undefined && grids.some((one) => cellAt(one, run) !== undefined));
+  const isReplaced = (grid: Grid) => grids.some((one) => shareText(grid, one, runs));
   return [...ruled.filter((grid) => !isReplaced(grid)), ...grids];
 }
 
@@ -149,11 +144,6 @@ function areIn(grid: Grid, rows: readonly Row[]): boolean {
 function rowIn(grid: Grid, cell: Cell | undefined): number {
   const field = cell && cellAt(grid, { ...cell, text: "", baseline: cell.top });
   return field === undefined ? -1 : Math.floor(field / (grid.xs.length - 1));
-}
-
-interface Extent {
-  readonly left: number;
-  readonly right: number;
 }
 
 /** The extents of all columns, and the first and the last column of each cell. */

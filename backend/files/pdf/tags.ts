@@ -28,6 +28,11 @@ function countOf(part: Part): number {
   return "children" in part ? sumOf(part.children.map(countOf)) + 1 : 1;
 }
 
+/** The parts directly below a part, without its texts. */
+export function nodesIn({ children }: StructTreeNode): StructTreeNode[] {
+  return children.flatMap((child) => ("children" in child ? [child] : []));
+}
+
 /** Returns the visible letters of a part, without those of inner parts that have one of the roles in `apart`. */
 export type TextsIn = (part: Part, apart?: RegExp) => readonly Letter[];
 

@@ -12,6 +12,7 @@ import { drawingOf } from "./drawing.ts";
 import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
 import { type Box, boxOf, isWithin, type Matrix, matrixOf } from "./geometry.ts";
+import { cellAt, type Grid, gridsOf } from "./grids.ts";
 import { withoutSpread } from "./justified.ts";
 import { type PlacesIn, placesOn } from "./letter-places.ts";
 import type { Widths } from "./letter-widths.ts";
@@ -24,10 +25,11 @@ import { smallShapes, thinBoxes } from "./outlines.ts";
 import { type Edges, edgesOf, marginsOf } from "./page-margins.ts";
 import { respaced } from "./recognised.ts";
 import { type Run, type Writing, writingsOf } from "./runs.ts";
-import { Letterhead, wholePictures, withPictures } from "./small-pictures.ts";
+import { withSigns } from "./signs.ts";
+import { Letterhead, picturesOf, withPictures } from "./small-pictures.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
-import { cellAt, type Grid, gridsOf, withTables } from "./tables.ts";
+import { withTables } from "./tables.ts";
 import { inTaggedColumns, type TaggedColumns, taggedColumnsOf } from "./tagged-columns.ts";
 import { isInTagged, type TaggedTable, taggedTablesOf, withTaggedTables } from "./tagged-tables.ts";
 import { Structure, taggedTextsOn } from "./tags.ts";
@@ -73,14 +75,7 @@ interface PageText {
   readonly doubt: string | undefined;
 }
 
-/** The minimum size of a large picture, relative to the page. Models are told to look at pages with such pictures. */
-const LARGE_SHARE = 0.1;
 const NAME_SIZE = 10;
-/**
- * The maximum number of small pictures that are named. A page with more is illustrated, and the names would only be
- * distracting.
- */
-const MAX_NAMED = 6;
 /** The maximum time for reading a part of a long PDF. Whoever requested the text gives up after a minute. */
 const MAX_MS = 10_000;
 
@@ -150,9 +145,10 @@ async function readPage(
 ): Promise<DrawnPage> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
-  const drawing = await drawingOf(page);
+  const annotations = await page.getAnnotations();
+  const drawing = await drawingOf(page, annotations);
   const { letters, outlines, isTextHidden } = drawing;
-  const content = withoutCovered(await page.getTextContent(), letters);
+  const content = withoutCovered(withSigns(await page.getTextContent(), letters), letters);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(content, viewport);
   const widths = new Map(letters.map((letter) => [letter.text, widthOf(letter)]));
   const placesIn = placesOn(letters, main.view, widths);
@@ -164,20 +160,12 @@ async function readPage(
   const read = lineEnds.marked(withFilledGaps(words, placesIn), letters, main.view);
   const ticks = ticksOf(smallShapes(outlines, main.view), read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks), placesIn);
-  const notes = await notesOf(page, main.view);
+  const notes = notesOf(annotations, main.view);
   const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
   const underlined = withUnderlines(struck, rules, placesIn);
   const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.fields];
 
-  const isLarge = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top) > LARGE_SHARE * width * height;
-  const pictures = wholePictures(drawing.pictures, main.view);
-  const small = letterhead.newOf(
-    pictures.filter((picture) => !isLarge(picture)),
-    height,
-  );
-  const hasManyPictures = small.length > MAX_NAMED;
-  const named = hasManyPictures || written.length === 0 ? [] : small.map((box) => ({ ...box, name: "[picture]" }));
-
+  const pictures = picturesOf(drawing.pictures, main.view, { width, height }, letterhead);
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = page.view;
   const coloured = placedIn(main.view, drawing.areas).filter((area) => !isInChart(area));
   const ruled = gridsOf([...underlined.rules, ...missingRules(underlined.rules, coloured, runs)]);
@@ -185,7 +173,10 @@ async function readPage(
   const textsIn = taggedTextsOn(letters);
   return {
     view: main.view,
-    runs: withPictures([...written, ...notes.comments], [...named, ...notes.pictures]),
+    runs: withPictures(
+      [...written, ...notes.comments],
+      [...(written.length > 0 ? pictures.named : []), ...notes.pictures],
+    ),
     written,
     edges: edgesOf(written, boxOf(main.view, x1, y1, x2, y2)),
     ruled,
@@ -195,9 +186,9 @@ async function readPage(
     others,
     drawn: {
       letters,
-      hasLargePicture: pictures.some(isLarge),
+      hasLargePicture: pictures.hasLarge,
       hasChart: charts.length > 0,
-      hasManyPictures,
+      hasManyPictures: pictures.hasMany,
       isTextHidden,
     },
     widths,
@@ -205,6 +196,7 @@ async function readPage(
   };
 }
 
+/** Finds the header and the footer of a page, and its tables. */
 function withTablesFound(page: DrawnPage, before: DrawnPage | undefined, after: DrawnPage | undefined): ReadPage {
   const { view, runs, written, edges, ruled, tagged, columns, charts, others, drawn, widths, placesIn } = page;
   const neighbours = [

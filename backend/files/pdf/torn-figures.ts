@@ -8,7 +8,7 @@ import { withWholeWords } from "./cutting.ts";
 import { YEAR } from "./figures.ts";
 import { endOf } from "./gaps.ts";
 import { type Line, linesOf, textOf } from "./lines.ts";
-import type { Run } from "./runs.ts";
+import { inDrawnOrder, type Run } from "./runs.ts";
 import { endsInKnownWords, endsInWord, IDENTITY, SEPARATOR } from "./torn-words.ts";
 
 /**
@@ -111,9 +111,7 @@ export function withWholeAmounts(runs: readonly Run[]): readonly Run[] {
 }
 
 function withRests(runs: readonly Run[], hasCents: boolean): readonly Run[] {
-  const drawn = runs
-    .filter(({ order, isBlock }) => order !== undefined && !isBlock)
-    .sort((one, other) => (one.order ?? 0) - (other.order ?? 0));
+  const drawn = inDrawnOrder(runs.filter(({ isBlock }) => !isBlock));
   const end = Math.max(...drawn.map(endOf));
   const changed = new Map<Run, Run | undefined>();
   let start: Run | undefined;

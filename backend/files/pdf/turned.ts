@@ -1,9 +1,10 @@
 /** Puts rotated texts into the cells of tables, such as the months above narrow columns. */
 import { getOrCreate } from "../../../shared/index.ts";
+import { sentenceOf } from "./cells.ts";
 import { type Box, boxOf, type Matrix, turned } from "./geometry.ts";
+import { cellAt, type Grid } from "./grids.ts";
 import { linesOf } from "./lines.ts";
 import type { Run, Writing } from "./runs.ts";
-import { cellAt, type Grid, sentenceOf } from "./tables.ts";
 
 interface Split {
   /** A run for each cell, placed as if its text was horizontal. */
