@@ -105,22 +105,40 @@ function bar3DXml(chart: NewChartContent, series: readonly string[], barDir: "ba
 /** A combined chart. The last of several series is a line, with its own value axis on the right. */
 function comboXml(chart: NewChartContent, series: readonly string[]): string {
   if (series.length < 2) return barPlotXml(chart, series, "col", "clustered") + mainAxesXml(chart);
+  const scale = sharedScale(chart);
   return (
     barPlotXml(chart, series.slice(0, -1), "col", "clustered") +
     linePlotXml(chart, series.slice(-1), axisIdsXml(THIRD_AXIS, SECONDARY_VALUE_AXIS)) +
-    mainAxesXml(chart) +
+    mainAxesXml(scale ? { ...chart, valAxis: { ...chart.valAxis, ...scale } } : chart) +
     axisXml("valAx", {
       id: SECONDARY_VALUE_AXIS,
       crossing: THIRD_AXIS,
       side: "r",
       hidden: chart.valAxis2?.hidden,
-      ...scaleOf(chart.valAxis2),
+      ...scaleOf({ ...chart.valAxis2, ...scale }),
       captionXml: captionXml(chart.valAxis2, chart.valAxis2?.title),
       lookXml: axisLookXml(chart.valAxis2 ?? chart.valAxis),
       crosses: "max",
     }) +
     axisXml("catAx", { id: THIRD_AXIS, crossing: SECONDARY_VALUE_AXIS, side: "b", hidden: true })
   );
+}
+
+/** The smallest ratio between the highest column and the highest point of a line that are compared with each other. */
+const COMPARABLE = 0.5;
+
+/**
+ * The scale for both value axes of a combined chart with numbers of similar size, such as sales and their target.
+ * Otherwise, the line could be above columns with higher values.
+ */
+function sharedScale({ series, valAxis, valAxis2 }: NewChartContent): { min: 0; max: number } | undefined {
+  const isStated = [valAxis, valAxis2].some((axis) => axis?.min !== undefined || axis?.max !== undefined);
+  const numbers = series.map(({ values }) => values.flatMap((value) => value ?? []));
+  const [columns, line] = [numbers.slice(0, -1).flat(), numbers.at(-1) ?? []].map((values) => maxOf(values, 0));
+  const [low, high] = [Math.min(columns ?? 0, line ?? 0), Math.max(columns ?? 0, line ?? 0)];
+  if (isStated || low < COMPARABLE * high || high === 0 || numbers.flat().some((value) => value < 0)) return undefined;
+  const step = 10 ** Math.floor(Math.log10(high)) / 2;
+  return { min: 0, max: step * (Math.floor(high / step) + 1) };
 }
 
 const BARS = ["bar", "barStacked", "bar3D", "comboBarLine"];

@@ -181,6 +181,15 @@ it.each([
 });
 
 it.each([
+  ["a target", [3000, 3000], ["4000", "4000"]],
+  ["a share", [12, 15], []],
+])("columns and the line of %s have one scale if their numbers are of similar size", (_, line, ends) => {
+  const series = [{ values: [2600, 3860] }, { values: line }];
+  const xml = buildChartSpaceXml({ kind: "comboBarLine", categories: ["Q1", "Q2"], series });
+  expect(Array.from(xml.matchAll(/<c:max val="(\d+)"/g), ([, end]) => end)).toEqual(ends);
+});
+
+it.each([
   ["bar", [780, 810, 845], true],
   ["bar", [1, 2, 3], false],
   ["bar", [-9, -10], false],
