@@ -4,12 +4,13 @@ import { pieceOf } from "./text-piece.ts";
 
 test("a long PDF is read as far as necessary, and each piece tells where to go on", async () => {
   const pages = ["One\n\n", "Two\n\n", "Three"];
-  const lineEnds = { words: new Set<string>(), areSpacesWritten: false };
+  const insertionInks: ReadonlySet<string> = new Set();
+  const known = { lineEnds: { words: new Set<string>(), areSpacesWritten: false }, insertionInks };
   const asked: number[] = [];
-  const readOn = async (rest = { nextPage: 1, lineEnds }) => {
+  const readOn = async (rest = { nextPage: 1, ...known }) => {
     asked.push(rest.nextPage);
     const nextPage = rest.nextPage + 1;
-    return { text: pages[rest.nextPage - 1], ...(nextPage <= pages.length && { rest: { nextPage, lineEnds } }) };
+    return { text: pages[rest.nextPage - 1], ...(nextPage <= pages.length && { rest: { nextPage, ...known } }) };
   };
   const first = await textUpTo(0, undefined, readOn);
   expect(pieceOf(first.text ?? "", 0, undefined, first.rest?.nextPage)).toMatch(

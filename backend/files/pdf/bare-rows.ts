@@ -89,6 +89,9 @@ const CHINESE = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
 /** Match an account number that is too long for its cell, and the part of it that is in the next line. */
 const CODE = /^\d[\d ]{6,}\d$/;
 const REST_OF_CODE = /^\d[\d ]*$/;
+/** Match the beginning of an international telephone number, and the part of it that is in the next line. */
+const PHONE = /^\+\d[\d ()-]*$/;
+const REST_OF_PHONE = /^[\d(][\d ()-]*$/;
 /** Matches a line that ends with a closing punctuation mark, which may be beyond the edge of the column. */
 const CLOSING_MARK = /[，。；：、！？）》」』】”]$/;
 const COMMA = /[，、,]$/;
@@ -425,13 +428,15 @@ function pairsOf(column: Column, bandOf: (line: Line) => number, widths: Widths 
     const space = isWide(after) && isWide(before.at(-1) ?? "") ? 0 : textWidth(" ", widths) * line.size;
     const word = ((line.right - line.left) * textWidth(firstWordOf(after), widths)) / textWidth(after, widths);
     const [isFigure, isNext] = [FIGURE.test(before), FIGURE.test(after)];
+    const hadRoom = length + space + word < longest + EXACT * line.size;
     const isTorn =
       isRestOfCode(before, after) ||
+      (PHONE.test(before) && REST_OF_PHONE.test(after) && !hadRoom) ||
       (isFigure &&
         isNext &&
+        !PHONE.test(after) &&
         after.length < before.length &&
         (/[.,]$/.test(before) || (!WHOLE_FIGURE.test(before) && length + DIGIT * line.size > longest)));
-    const hadRoom = length + space + word < longest + EXACT * line.size;
     const betweenFigures =
       isFigure && isNext ? COST.figures : isFigure !== isNext && areFigures ? COST.figureBelowWord : 0;
     const join = isTorn ? 0 : (hadRoom ? COST.shortLine : 0) + betweenFigures;

@@ -294,6 +294,7 @@ function gridOf(block: Block): Grid | undefined {
   const found = likelyRowsOf(block.columns, block.size, block.widths);
   if (!found || !areSure(found)) return undefined;
   const { rows } = found;
+  if (areClauses(block.columns, rows)) return undefined;
   // If no text wraps, spaces between the cells show more.
   const wraps = rows.some((column) => new Set(column).size < column.length);
   if (!wraps || Math.max(...rows.flat()) < MIN_ROWS - 1) return undefined;
@@ -334,14 +335,30 @@ function withWholeFirstRow(grid: Grid, runs: readonly Run[]): Grid {
   return { ...grid, ys: [top, ...others] };
 }
 
-/** Whether the columns are actually those of a list with bullets or numbers, a table of contents, or a form. */
+/**
+ * Whether the rows are actually the items of a list, with bullets or numbers on several levels. Few of them have more
+ * than one text, where words happen to be below each other.
+ */
+function areClauses(columns: readonly Column[], rows: Rows): boolean {
+  const isMark = (line: Line) => {
+    const text = textOf([line]).trim();
+    return isClauseNumber(text) || BULLET.test(text);
+  };
+  if (!columns[0]?.every(isMark)) return false;
+  const texts = columns.flatMap((column, at) => {
+    const filled = column.flatMap((line, index) => (isMark(line) ? [] : [rows[at]?.[index] ?? 0]));
+    return [...new Set(filled)];
+  });
+  const several = texts.filter((row, at) => texts.indexOf(row) < at);
+  return new Set(several).size * 2 <= new Set(texts).size;
+}
+
+/** Whether the columns are actually those of a table of contents or a form. */
 function isListOrForm({ columns }: Block): boolean {
   const texts = columns.map((column) => column.map((line) => textOf([line]).trim()));
-  const [marks, ...others] = texts;
-  const isMarked = others.length === 1 && marks?.every((mark) => isClauseNumber(mark) || BULLET.test(mark)) === true;
   const labels = texts.flat().filter((text) => LABEL.test(text));
   const hasOthers = columns.some((column) => column.some(hasCells));
-  return isMarked || hasOthers || labels.length * 2 > texts.flat().length || arePageNumbers(others.at(-1) ?? []);
+  return hasOthers || labels.length * 2 > texts.flat().length || arePageNumbers(texts.at(-1) ?? []);
 }
 
 function arePageNumbers(texts: readonly string[]): boolean {

@@ -22,6 +22,8 @@ const USUAL_COLUMN = 20;
  * is indented less.
  */
 const MIN_INDENT = 3;
+/** The tolerance for lines of a paragraph that begin at the same position. */
+const SAME_START = 0.05;
 const HEADING_GAP = 1.3;
 const HEADING_SIZE = 1.15;
 const MAX_HEADINGS = 2;
@@ -312,11 +314,17 @@ function countAbove(lines: readonly Line[], gutter: number): number {
     const below = lines.slice(at + 1).map(sidesOf);
     const isCentred = (runs: readonly Run[], others: readonly Run[]) =>
       Math.abs(middleOf(runs) - middleOf(others)) < MAX_OFFSET * line.size;
-    const sides = sidesOf(line).map((runs, side) => ({ runs, column: below.flatMap((one) => one[side] ?? []) }));
+    const sides = sidesOf(line).map((runs, side) => ({
+      runs,
+      column: below.flatMap((one) => one[side] ?? []),
+      next: below.flatMap((one) => (one[side]?.length ? [one[side]] : []))[0] ?? [],
+    }));
+    // The rest of a clause from the previous column begins like its next line, further to the right than the numbers.
     const areAligned = sides.every(
-      ({ runs, column }) =>
+      ({ runs, column, next }) =>
         runs.length === 0 ||
         Math.abs(leftOf(runs) - leftOf(column)) < MIN_INDENT * line.size ||
+        Math.abs(leftOf(runs) - leftOf(next)) < SAME_START * line.size ||
         isCentred(runs, column),
     );
     const isInColumns = areAligned || (line.left < gutter && !isCentred(line.runs, below.flat(2)));

@@ -16,9 +16,9 @@ export const YEAR = /^(?:19|20)\d\d\D?$/;
 const AMOUNT = /^[-−(]?[\d,.]+[)%]?$/;
 const GROUPED = /\d,\d{3}/;
 
-/** Matches the number of a clause, such as 1.2, (a) or 第三条. */
+/** Matches the number of a clause, such as 1.2, (a), （二）, 三.1 or 第三条. */
 const CLAUSE_NUMBER =
-  /^(?:[(（]?[\dA-Za-z]{1,3}[)）.、]|\d+(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
+  /^(?:[(（]?(?:[\dA-Za-z]{1,3}|[一二三四五六七八九十]{1,3})[)）.、]|(?:\d+|[一二三四五六七八九十]{1,3})(?:\.\d+)+\.?|第.{1,4}[条章款]|(?:Article|Clause|Section) \S+)$/;
 
 export function isClauseNumber(text: string): boolean {
   return CLAUSE_NUMBER.test(text.trim());

@@ -1,9 +1,12 @@
 /**
  * Removes the extra space between Chinese characters in justified lines. People don't see any spaces there, and agents
- * couldn't find or quote the words if they contained some.
+ * couldn't find or quote the words if they contained some. Also joins the words of other justified lines, whose spaces
+ * are as wide as the gaps between cells.
  */
 import { type Box, type Matrix, placed } from "./geometry.ts";
+import { joinedWords, type PlacesIn, wordsOf } from "./letter-places.ts";
 import { type Letter, widthOf } from "./letters.ts";
+import { CELL_GAP, isGap } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** In points: the maximum difference in height between letters of the same line. */
@@ -20,6 +23,8 @@ const SPACE = 0.45;
  */
 const MAX_ROOM = 0.45;
 const MIN_GAPS = 3;
+/** The tolerance for the spaces in a justified line, which kerning changes a little. */
+const EVEN_SPACES = 0.1;
 /** The middle of a letter above its baseline. */
 const MIDDLE = 0.3;
 /**
@@ -160,4 +165,31 @@ function closedUp(text: string, letters: readonly Placed[]): string {
     at += [...part.normalize("NFKC").replace(/\s/g, "")].length;
   }
   return at === letters.length ? closed + (/\s*$/.exec(text)?.[0] ?? "") : text;
+}
+
+/**
+ * Joins the words of justified lines if the PDF reader has split these at their spaces. The spaces are written, unlike
+ * the gaps between cells, and all are equally wide.
+ */
+export function withWholeLines(runs: readonly Run[], placesIn: PlacesIn): Run[] {
+  const goesOn = (before: Run | undefined, run: Run) =>
+    before !== undefined &&
+    before.baseline === run.baseline &&
+    before.size === run.size &&
+    before.right < run.left &&
+    !(before.isRightToLeft || run.isRightToLeft || isGap(before, run, CELL_GAP)) &&
+    placesIn(before).at(-1)?.spaceEnd !== undefined;
+  const starts = runs.flatMap((run, at) => (goesOn(runs[at - 1], run) ? [] : [at]));
+  return starts.flatMap((start, at) => {
+    const line = runs.slice(start, starts[at + 1]);
+    if (line.length === 1) return line;
+    const words = line.flatMap((run) => wordsOf(run, placesIn));
+    const spaces = words.slice(1).map((word, index) => word.left - (words[index]?.right ?? 0));
+    const usual = [...spaces].sort((one, other) => one - other)[spaces.length >> 1] ?? 0;
+    const isSpace = (before: Run | undefined, run: Run) =>
+      before !== undefined && Math.abs(run.left - before.right - usual) < EVEN_SPACES * run.size;
+    if (spaces.length < MIN_GAPS) return line;
+    const parts = line.flatMap((run, index) => (isSpace(line[index - 1], run) ? [] : [index]));
+    return parts.flatMap((part, index) => joinedWords(line.slice(part, parts[index + 1])));
+  });
 }

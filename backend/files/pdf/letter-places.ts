@@ -13,6 +13,8 @@ export interface Place {
   readonly right: number;
   /** The end of the spaces after a letter. Undefined if there is only a gap, and no space in the file. */
   readonly spaceEnd?: number;
+  /** The colour as #rrggbb, if it is known. */
+  readonly ink?: string;
 }
 
 /** Returns the position of each character in a run, including spaces. */
@@ -43,8 +45,9 @@ export function placesOn(letters: readonly Letter[], view: Matrix, widths: Width
   };
 }
 
-function placeOf({ start, end, spaceEnd }: Letter, view: Matrix): Place {
+function placeOf({ start, end, spaceEnd, ink }: Letter, view: Matrix): Place {
   return {
+    ink,
     left: placed(view, ...start)[0],
     right: placed(view, ...end)[0],
     ...(spaceEnd && { spaceEnd: placed(view, ...spaceEnd)[0] }),

@@ -27,6 +27,8 @@ export interface Letter {
   readonly start: Point;
   readonly end: Point;
   readonly size: number;
+  /** The colour as #rrggbb. Empty for patterns. */
+  readonly ink: string;
   isCovered: boolean;
   /** Whether the letter is white on white paper, where nobody notices that a text is missing. */
   readonly isBlank: boolean;
@@ -167,6 +169,7 @@ export class Letters {
           start,
           end,
           size: height,
+          ink,
           isBlank,
           isCovered: isBlank || (mode < INVISIBLE && this.#blendsIn(middle, height, ink)),
           part: this.part,

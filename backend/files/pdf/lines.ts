@@ -325,10 +325,11 @@ function lineText(line: Line, grid?: Letters): string {
     text += text.endsWith(" ") ? words.trimStart() : words;
     before = run;
   }
-  // A phrase that is struck out as a whole consists of several runs, each with its own marks.
+  // A phrase that is struck out or inserted as a whole consists of several runs, each with its own marks.
   return text
     .trimEnd()
     .replace(/~~( ?)~~/g, "$1")
+    .replace(/(?<=\[inserted: [^[\]]*)\]( ?)\[inserted: /g, "$1")
     .replace(TOUCHING_AMOUNTS, "$& ");
 }
 
@@ -349,7 +350,9 @@ function isApart(before: Run, run: Run, text: string, words: string): boolean {
   // The limits of a tolerance, such as +0.021 and 0, can touch, but they are at different heights.
   if (/\d$/.test(text) && /^\d/.test(words) && Math.abs(run.baseline - before.baseline) > run.size / 4) return true;
   const gap = Math.max(run.left - before.right, before.left - run.right) / Math.min(before.size, run.size);
-  const isWithinText = isWide(text.at(-1) ?? "") && isWide(words) && !isClauseNumber(text);
+  // The marks in numbers such as （二） and 三、 already include the space after them.
+  const isNumber = isClauseNumber(text) && !/[）、]$/.test(text);
+  const isWithinText = isWide(text.at(-1) ?? "") && isWide(words) && !isNumber;
   return gap > (isWithinText ? HAN_GAP : WORD_GAP);
 }
 

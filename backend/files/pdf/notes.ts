@@ -18,11 +18,13 @@ interface Notes {
   readonly pictures: readonly Picture[];
   /** The lines through words that somebody has marked for deletion. */
   readonly strikes: readonly Box[];
+  readonly links: readonly Box[];
 }
 
 export function notesOf(annotations: readonly unknown[], view: Matrix): Notes {
   const pictures: Picture[] = [];
   const strikes: Box[] = [];
+  const links: Box[] = [];
   const comments: Run[] = [];
   const fields = annotations.flatMap((annotation) => {
     if (!isPlainRecord(annotation) || annotation.hidden === true || !Array.isArray(annotation.rect)) return [];
@@ -30,6 +32,7 @@ export function notesOf(annotations: readonly unknown[], view: Matrix): Notes {
     const box = boxOf(view, x1 ?? 0, y1 ?? 0, x2 ?? 0, y2 ?? 0);
     const words = textIn(annotation.contentsObj).trim();
     if (annotation.subtype === "StrikeOut") strikes.push(...strikesOf(annotation.quadPoints, view));
+    if (annotation.subtype === "Link") links.push(box);
     const name = annotation.fieldType === "Sig" ? "[signature field]" : !words && DRAWN[String(annotation.subtype)];
     // An invisible signature has no size.
     if (name && annotation.hasAppearance === true && box.right > box.left) pictures.push({ ...box, name });
@@ -44,7 +47,7 @@ export function notesOf(annotations: readonly unknown[], view: Matrix): Notes {
     comments.push({ ...lineIn(box, 0, 1), text, left: box.right, right: box.right });
     return [];
   });
-  return { fields, comments, pictures, strikes };
+  return { fields, comments, pictures, strikes, links };
 }
 
 /** `quads` has the corners of each marked line: first the upper two, from left to right, then the lower two. */

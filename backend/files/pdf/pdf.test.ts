@@ -83,6 +83,27 @@ test("a strike ends at its letter where another font on the page has wider ones"
   expect((await linesOf(...price, wide))?.[0]).toBe("Price ~~9,123,793~~767,701 yuan");
 });
 
+test("what a comparison deletes and inserts is marked, also where it goes on in the next line", async () => {
+  const line = (colour: string, text: string, x: number, y: number, end: number, height: number) =>
+    `${colour} rg ${colour} RG ${put(text, x, y)} ${x} ${y + height} m ${end} ${y + height} l S 0 g 0 G`;
+  const inserted = line("0 0 1", "unlimited", 35, 86, 73.9, -1);
+  expect(
+    await linesOf(
+      put("The liability is", 10, 100),
+      // The strike includes the space at the end of the line.
+      line("1 0 0", "limited to the price ", 80, 100, 164.5, 3),
+      line("1 0 0", "paid", 10, 86, 29, 3),
+      inserted,
+      put("in each year.", 77, 86),
+    ),
+  ).toEqual(["The liability is ~~limited to the price~~", "~~paid~~ [inserted: unlimited] in each year."]);
+  expect(await linesOf(inserted)).toEqual(["unlimited"]);
+  const deleted = line("1 0 0", "paid", 10, 86, 29, 3);
+  expect(await pdfText(pdfOf([`${deleted} ${inserted}`, inserted]))).toBe(
+    "## Page 1\n~~paid~~ [inserted: unlimited]\n\n## Page 2\n[inserted: unlimited]",
+  );
+});
+
 test("sentences with underlined blanks below each other are no columns", async () => {
   const lines = ["49,753", "61,912", "30,312", "18,718", "62,637"].flatMap((amount, at) => {
     const y = 180 - at * 20;
@@ -526,6 +547,17 @@ test("boxes that are drawn are told with their ticks, and not those that take a 
     "☒ Invoice   ☐ Receipt",
   ]);
   expect(await linesOf(box(30), put("7", 32, 100), box(40), put("Receipt", 52, 100))).toEqual(["7   Receipt"]);
+});
+
+test("drawn boxes in a column of their own are told, however far away the texts beside them are", async () => {
+  const rows = ["Power of attorney", "Board resolution", "Bond of the bank"];
+  const told = await linesOf(
+    ...rows.flatMap((text, at) => [`30 ${158 - at * 20} 10 10 re S`, put(text, 70, 160 - at * 20)]),
+    "30 138 m 40 148 l S 30 148 m 40 138 l S",
+  );
+  expect(told?.map((line) => line.trim().replace(/ +/g, " "))).toEqual(
+    rows.map((text, at) => `${at === 1 ? "☒" : "☐"} ${text}`),
+  );
 });
 
 test("what was chosen in a printed web form is told, and the icons and bullets beside a text are no choice", async () => {
@@ -1154,6 +1186,22 @@ test("clauses in two languages stand beside each other, however high they are an
   );
 });
 
+test("clauses with hanging numbers on several levels are no table", async () => {
+  const clauses = [
+    ["1.1", 10, 44.5, "本合同所称关联方，是指直接或间接控制一方、受其控制或与其共同受控的任何实体。"],
+    ["1.1.1", 23, 55, "任何一方可提前书面通知对方解除合同，并支付违约金人民币五百万元。"],
+    ["1.1.2", 23, 55, "停产故障应在九小时内响应，其他故障应在三十八日内排除。"],
+    ["1.1.3", 23, 55, "合同总价为人民币四百万元（含税，税率百分之十三）。"],
+  ] as const;
+  const told = await linesOf(
+    ...clauses.flatMap(([number, x, start, words], at) => [
+      put(number, x, 180 - at * 14, 8),
+      put(words, start, 180 - at * 14, 8),
+    ]),
+  );
+  expect(told?.map((line) => line.replace(/ +/g, ""))).toEqual(clauses.map(([number, , , words]) => number + words));
+});
+
 test("pages that are printed on one sheet are read one after the other, though all their sentences are short", async () => {
   const page = (x: number, y: number, name: string) =>
     Array.from({ length: 12 }, (_, at) =>
@@ -1239,6 +1287,25 @@ test("the numbers of accounts and people that wrap in narrow cells are whole, an
   ]);
 });
 
+test("a telephone number that wraps stays in the row of its owner, where cells are centred", async () => {
+  const people = ["Adaeze Okafor", "Tor Lindqvist", "Priya Shah", "Anna Brandt", "Marc Dubois"];
+  const told = await linesOf(
+    ...["No.", "Name", "Phone", "Here"].map((text, at) => put(text, [10, 40, 150, 200][at] ?? 0, 185)),
+    ...people.flatMap((name, at) => {
+      const y = 163 - at * 26;
+      const number = `${6600674 + at * 1111}`;
+      return [
+        put(`${at + 1}`, 10, y),
+        put(name, 40, y),
+        put("+31 10", 150, y + 6),
+        put(number, 150, y - 6),
+        put("yes", 200, y),
+      ];
+    }),
+  );
+  expect(told?.slice(1)).toEqual(people.map((name, at) => `${at + 1} | ${name} | +31 10 ${6600674 + at * 1111} | yes`));
+});
+
 test("a table's row that a page's end cuts stands whole where it begins, also below repeated headings, and a new row stays one", async () => {
   const page = (number: number, rows: readonly (readonly string[])[]) => {
     const bottom = 160 - rows.length * 20;
@@ -1322,6 +1389,18 @@ test("a justified line has no spaces within its words, however far its letters a
     "一 二 三 四 五 六 日",
     "万 | 仟 | 佰 | 拾 | 元",
   ]);
+});
+
+test("the words of a justified clause keep their order, although its spaces are as wide as gaps between cells", async () => {
+  const words = "Acceptance tests take place at the site over 87".replaceAll(" ", " ) -310 (");
+  const clause = (number: string, y: number) => [
+    put(number, 10, y),
+    `BT /F 10 Tf 40 ${y} Td [(${words} ) -330 (consecutive)] TJ ET`,
+    put("Business Days.", 40, y - 14),
+  ];
+  const told = await linesOf(...clause("8.1", 150), ...clause("8.2", 110));
+  const whole = "Acceptance tests take place at the site over 87 consecutive Business Days.";
+  expect(told?.join(" ").trim().replace(/ +/g, " ")).toBe(`8.1 ${whole} 8.2 ${whole}`);
 });
 
 test("justified clauses side by side in a table don't interrupt each other", async () => {
@@ -1751,6 +1830,31 @@ test("a date or a case number at the right above two columns comes before them",
   ]);
 });
 
+test("the rest of a clause at the top of the second column stays there, although the number of the next is further left", async () => {
+  const left = [
+    "1.",
+    "one party may leave, if the other,",
+    "after a warning, does nothing, or",
+    "says that it will not, by word or",
+  ];
+  const right = [
+    "by deed, do what was agreed here.",
+    "The notice is given in writing, and",
+    "it names the clause that was broken;",
+  ];
+  const told = await linesOf(
+    put("Case of the two parties", 10, 128, 14),
+    put("1.", 10, 110),
+    ...left.slice(1).map((line, at) => put(line, 45, 110 - at * 12)),
+    ...right.map((line, at) => put(line, 245, 140 - at * 12)),
+    put("2.", 210, 104),
+    put("the other party answers in a week,", 245, 104),
+    put("or else pays all that it owes then.", 245, 92),
+  );
+  const text = told?.join(" ").replace(/ +/g, " ") ?? "";
+  expect(text.indexOf(right[0] ?? "")).toBeGreaterThan(text.indexOf(left[3] ?? ""));
+});
+
 test("short blanks of a date show, though they are as wide as the room in a justified line", async () => {
   const blank = [put("起至", 10, 100), put("年", 50, 100), put("月", 70, 100), put("日止。", 90, 100)];
   expect((await linesOf(...blank))?.map((line) => line.replace(/ +/g, " "))).toEqual(["起至 年 月 日止。"]);
@@ -2070,6 +2174,8 @@ interface Tag {
   readonly parts: readonly (Tag | Placed)[];
 }
 interface Placed {
+  /** The index of the page. */
+  readonly page?: number;
   readonly text: string;
   readonly x: number;
   readonly y: number;
@@ -2077,34 +2183,43 @@ interface Placed {
 
 const tag = (role: string, ...parts: Tag["parts"]): Tag => ({ role, parts });
 
-/** Builds a PDF with a single tagged page. The texts are drawn from top to bottom, whatever they belong to. */
-function taggedPdf(root: Tag): Buffer {
-  const texts: Placed[] = [];
-  const parents: number[] = [];
+/** Builds a tagged PDF. The texts of a page are drawn from top to bottom, whatever they belong to. */
+function taggedPdf(root: Tag, pages = 1): Buffer {
+  const texts: (readonly Placed[])[] = Array.from({ length: pages }, () => []);
+  const parents = texts.map((): number[] => []);
   const objects: string[] = [];
+  const pageId = (page: number) => 5 + 2 * page;
+  const firstId = pageId(pages);
   const add = ({ role, parts }: Tag, parent: number): number => {
-    const id = 6 + objects.push("");
+    const id = firstId - 1 + objects.push("");
     const kids = parts.map((part) => {
       if (!("text" in part)) return `${add(part, id)} 0 R`;
-      parents.push(id);
-      return texts.push(part) - 1;
+      const { page = 0 } = part;
+      parents[page]?.push(id);
+      texts[page] = [...(texts[page] ?? []), part];
+      return `<</Type/MCR/Pg ${pageId(page)} 0 R/MCID ${texts[page].length - 1}>>`;
     });
-    objects[id - 7] = `<</Type/StructElem/S/${role}/P ${parent} 0 R/Pg 3 0 R/K[${kids.join(" ")}]>>`;
+    objects[id - firstId] = `<</Type/StructElem/S/${role}/P ${parent} 0 R/K[${kids.join(" ")}]>>`;
     return id;
   };
-  const first = add(root, 6);
-  const content = texts
-    .map(({ text, x, y }, at) => ({ y, drawn: `/P<</MCID ${at}>>BDC ${put(text, x, y)} EMC` }))
-    .sort((one, other) => other.y - one.y)
-    .map(({ drawn }) => drawn)
-    .join("\n");
+  const first = add(root, 4);
+  const numbers = parents.map((ids, page) => `${page}[${ids.map((id) => `${id} 0 R`).join(" ")}]`);
   const all = [
-    "<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R>>",
-    "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/StructParents 0/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+    "<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/StructTreeRoot 4 0 R>>",
+    `<</Type/Pages/Count ${pages}/Kids[${texts.map((_, page) => `${pageId(page)} 0 R`).join(" ")}]>>`,
     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
-    `<</Length ${content.length}>>stream\n${content}\nendstream`,
-    `<</Type/StructTreeRoot/K[${first} 0 R]/ParentTree<</Nums[0[${parents.map((id) => `${id} 0 R`).join(" ")}]]>>>>`,
+    `<</Type/StructTreeRoot/K[${first} 0 R]/ParentTree<</Nums[${numbers.join(" ")}]>>>>`,
+    ...texts.flatMap((placed, page) => {
+      const content = placed
+        .map(({ text, x, y }, at) => ({ y, drawn: `/P<</MCID ${at}>>BDC ${put(text, x, y)} EMC` }))
+        .sort((one, other) => other.y - one.y)
+        .map(({ drawn }) => drawn)
+        .join("\n");
+      return [
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/StructParents ${page}/Resources<</Font<</F 3 0 R>>>>/Contents ${pageId(page) + 1} 0 R>>`,
+        `<</Length ${content.length}>>stream\n${content}\nendstream`,
+      ];
+    }),
     ...objects,
   ];
   const body = all.map((object, at) => `${at + 1} 0 obj ${object} endobj`).join("\n");
@@ -2138,6 +2253,35 @@ test("a tagged table has the rows and cells that the tags say, however close and
     "Quayside Dental Practice | 450 | Subject to contract",
     "Morton Bank |  | Open",
   ]);
+});
+
+test("in tagged tables, headings and rows at the end of a page don't join those on the next one", async () => {
+  const row = (page: number, y: number, ...texts: readonly string[]) =>
+    tag("TR", ...texts.map((text, at) => tag("TD", tag("P", { page, text, x: 10 + at * 90, y }))));
+  const told = async (...tables: readonly Tag[]) =>
+    (await pdfText(taggedPdf(tag("Document", ...tables), 2)))?.split("\n").filter((line) => line.includes(" | "));
+  const headings = ["Item", "Description", "Unit price"];
+  const [first, second] = [
+    ["1", "Control cabinet", "3,874.24"],
+    ["2", "Label printer", "912.00"],
+  ] as const;
+  const [clauses, clause] = [
+    ["Clause", "Our draft", "Their proposal"],
+    ["5.2", "4 hours", "24 hours"],
+  ] as const;
+  expect(await told(tag("Table", row(0, 20, ...headings), row(1, 180, ...first), row(1, 165, ...second)))).toEqual(
+    [headings, first, second].map((texts) => texts.join(" | ")),
+  );
+  expect(
+    await told(
+      tag("Table", row(0, 50, ...headings), row(0, 35, ...first), row(0, 20, "Court", "Rechtbank", "Filed on")),
+      tag("Table", row(1, 180, ...clauses), row(1, 165, ...clause), row(1, 150, "6.2", "100%", "20%")),
+    ),
+  ).toEqual(
+    [headings, first, ["Court", "Rechtbank", "Filed on"], clauses, clause, ["6.2", "100%", "20%"]].map((texts) =>
+      texts.join(" | "),
+    ),
+  );
 });
 
 test("a tagged text in columns is read in the order of its tags, also if there is only a little", async () => {

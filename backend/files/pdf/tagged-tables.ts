@@ -100,9 +100,7 @@ function gridOf(
   const texts = rows.flatMap(({ cells }) => cells);
   const isLayout = length < 2 || texts.filter(({ paragraphs }) => paragraphs > 1).length * 2 > texts.length;
   if (isLayout || texts.length === rows.length) return undefined;
-  const last = before?.length === length ? before.rows.at(-1)?.index : undefined;
-  const first = last && rows.find(({ index }) => index >= last)?.index;
-  const rest = first === undefined ? {} : { rest: first === last ? 1 : 0 };
+  const rest = restOf({ rows, length }, before);
   const lines = ruled.find((grid) => areIn(grid, rows));
   if (lines) {
     const wholeRows = new Map(rows.map((row) => [rowIn(lines, row.cells[0]), isWhole(row)]));
@@ -113,6 +111,25 @@ function gridOf(
   const places = placesIn(all);
   const grid = places && gridAround(all, places);
   return grid && { ...grid, areWhole: all.map(isWhole), ...rest };
+}
+
+/**
+ * Whether a table begins with the rest of the last row on the page before, as the probability 0 or 1. The column
+ * headings may be repeated above it. Empty if the tags don't show it.
+ */
+function restOf({ rows, length }: TaggedTable, before: TaggedTable | undefined): Pick<Grid, "rest"> {
+  const last = before?.length === length ? before.rows.at(-1) : undefined;
+  const first = last && rows.find(({ index }) => index >= last.index);
+  if (!first) return {};
+  // After the last row of a table, one with all of its rows on this page is another one.
+  const isOther = last.index === length - 1 && rows.length === length;
+  return { rest: first.index === last.index && !isOther && !areAlike(first, last) ? 1 : 0 };
+}
+
+/** Whether two rows have the same texts, like column headings that are repeated. */
+function areAlike(row: Row, other: Row): boolean {
+  const extents = [row, other].map(({ cells }) => cells.map(({ left, right }) => [left, right].map(Math.round).join()));
+  return extents[0]?.join(" ") === extents[1]?.join(" ");
 }
 
 /** Whether the lines of a row are certainly a single row. Several paragraphs in several cells may be a list. */

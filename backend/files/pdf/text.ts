@@ -13,7 +13,7 @@ import { withNearHeadings } from "./far-headings.ts";
 import { withFractions } from "./fractions.ts";
 import { type Box, boxOf, isWithin, type Matrix, matrixOf } from "./geometry.ts";
 import { cellAt, type Grid, gridsOf } from "./grids.ts";
-import { withoutSpread } from "./justified.ts";
+import { withoutSpread, withWholeLines } from "./justified.ts";
 import { type PlacesIn, placesOn } from "./letter-places.ts";
 import type { Widths } from "./letter-widths.ts";
 import { widthOf } from "./letters.ts";
@@ -90,6 +90,7 @@ export interface PdfText {
 export interface Rest {
   readonly nextPage: number;
   readonly lineEnds: Pick<LineEnds, "words" | "areSpacesWritten">;
+  readonly insertionInks: ReadonlySet<string>;
 }
 
 /** The text of each page, or of each page in `rest`. */
@@ -102,6 +103,7 @@ export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promi
     const structure = new Structure();
     const letterhead = new Letterhead();
     const lineEnds = new LineEnds(rest?.lineEnds);
+    const insertionInks = new Set(rest?.insertionInks);
     const end = performance.now() + longest;
     const textIn = (page: ReadPage) => textOfPage(page, lineEnds.words);
     let open: ReadPage[] = [];
@@ -115,7 +117,7 @@ export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promi
     for (let number = first; number <= pdf.numPages; number++) {
       if (pages.length > known && performance.now() > end) break;
       const page = await pdf.getPage(number);
-      const next = await readPage(page, structure, letterhead, lineEnds);
+      const next = await readPage(page, structure, letterhead, lineEnds, insertionInks);
       page.cleanup();
       if (last) add(last, before, next);
       [before, last] = [last, next];
@@ -128,7 +130,10 @@ export function pdfText(bytes: Uint8Array, rest?: Rest, longest = MAX_MS): Promi
     const nextPage = first + pages.length;
     if (nextPage > pdf.numPages) return { text: texts.join("\n\n") };
     const { words, areSpacesWritten } = lineEnds;
-    return { text: `${texts.join("\n\n")}\n\n`, rest: { nextPage, lineEnds: { words, areSpacesWritten } } };
+    return {
+      text: `${texts.join("\n\n")}\n\n`,
+      rest: { nextPage, lineEnds: { words, areSpacesWritten }, insertionInks },
+    };
   });
 }
 
@@ -142,6 +147,7 @@ async function readPage(
   structure: Structure,
   letterhead: Letterhead,
   lineEnds: LineEnds,
+  insertionInks: Set<string>,
 ): Promise<DrawnPage> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
@@ -156,12 +162,15 @@ async function readPage(
   const isInChart = (box: Box) => charts.some((chart) => isWithin(box, chart));
   const drawn = thinBoxes(outlines, main.view).filter((rule) => !isInChart(rule));
   const spaced = isTextHidden ? respaced(main.runs) : withoutSpread(main.runs, letters, drawn, main.view);
-  const words = withWholeWords(withSingleCells(withSingleAmounts(spaced, placesIn), placesIn), areChinese);
+  const words = withWholeWords(
+    withSingleCells(withSingleAmounts(withWholeLines(spaced, placesIn), placesIn), placesIn),
+    areChinese,
+  );
   const read = lineEnds.marked(withFilledGaps(words, placesIn), letters, main.view);
   const ticks = ticksOf(smallShapes(outlines, main.view), read);
   const { runs, rules } = withWholeNumbers(read, withoutSides(drawn, ticks), placesIn);
   const notes = notesOf(annotations, main.view);
-  const struck = withStrikes(runs, [...rules, ...notes.strikes], placesIn);
+  const struck = withStrikes(runs, [...rules, ...notes.strikes], notes.links, insertionInks, placesIn);
   const underlined = withUnderlines(struck, rules, placesIn);
   const written = [...withFractions(underlined.runs, rules), ...ticks, ...notes.fields];
 

@@ -11,7 +11,8 @@ const MAX_SIZE = 1.6;
 const MAX_UNEVENNESS = 1.5;
 /**
  * The maximum gap between a box and the text beside it, relative to the height of the box. The text can also be on the
- * left, if the box is at the end of a line, and its own text begins in the next line.
+ * left, if the box is at the end of a line, and its own text begins in the next line. Boxes below each other may be
+ * further away, since they can be a column of a table.
  */
 const MAX_GAP = 1.2;
 /** A page with more shapes is a drawing. */
@@ -44,13 +45,14 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
     const isFilled = runs.some((run) =>
       holdsPoint(frame, [(run.left + run.right) / 2, run.baseline - run.size * 0.35]),
     );
+    const isInColumn = frames.some((other) => other !== frame && isBelow(frame, other));
     const hasWords = runs.some(
       (run) =>
         Math.abs(run.baseline - baseline) < size / 2 &&
         // Smaller boxes are the bullets of a list.
         size > run.size / 2 &&
         size <= Math.max(USUAL, MAX_SIZE * run.size) &&
-        Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size,
+        (isInColumn || Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size),
     );
     if (isOfRow || isFilled || !hasWords) return [];
     return [{ text: markOf(frame, shapes) ?? "", left: frame.left, right: frame.right, baseline, size }];
@@ -95,6 +97,11 @@ function isBox({ isFrame, isRound, left, top, right, bottom }: Shape): boolean {
 
 function isSame(one: Box, other: Box): boolean {
   return Math.abs(one.left - other.left) < MIN_BOX / 2 && Math.abs(one.top - other.top) < MIN_BOX / 2;
+}
+
+/** Whether two boxes have the same left and right edges. */
+function isBelow(one: Box, other: Box): boolean {
+  return Math.abs(one.left - other.left) < 1 && Math.abs(one.right - other.right) < 1;
 }
 
 function touches(one: Box, other: Box): boolean {
