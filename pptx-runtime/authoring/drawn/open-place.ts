@@ -95,7 +95,10 @@ function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly string[]
   const least = (isOnCard ? SMALLER.h : 1) * last.w;
   const end = first.x + (row.entries.length + 1) * least;
   if (row.axis.isColumn && end > bottomOf(contentArea(page))) return undefined;
-  return { box: turned({ ...last, x: last.x + row.distance }, row.axis), moved: [] };
+  // The frame of a text can be higher than its words.
+  const frames = partsOf(row, row.entries.length - 1).map(({ info }) => turned(info, row.axis));
+  const frame = unionRect(frames) ?? last;
+  return { box: turned({ ...frame, x: frame.x + row.distance }, row.axis), moved: [] };
 }
 
 /**
