@@ -59,3 +59,18 @@ test("the gallery is searched by keyboard, and a case waits for the first model,
   await chat.replies.getByText("先看看材料。").waitFor();
   expect(await chat.questions.textContent()).toContain("述职报告");
 });
+
+test("if the cases can't be loaded, one can still write, and show them again", async () => {
+  const chat = await startChat(testHome());
+  const { page, window } = chat;
+  const styles = "**/assets/search-field-*.css";
+  await window.route(styles, (route) => route.abort());
+  await page.evaluate("void location.reload()");
+  const showAgain = page.getByRole("alert").getByRole("button", { name: "重新显示" });
+  await showAgain.waitFor();
+  await chat.write("还能写");
+  await window.unroute(styles);
+  await showAgain.click();
+  await page.getByRole("region", { name: "灵感案例" }).waitFor();
+  await expect.poll(() => chat.editor.textContent()).toBe("还能写");
+});

@@ -27,6 +27,12 @@ const MISCHIEF = { NODE_OPTIONS: `--import=${new URL("mischief.mjs", import.meta
 
 const RECORDS = ".quorvel/run/windows";
 
+/** The state of the page's connection to the services, as the page has reported it. */
+async function connectionOf(app: Launcher): Promise<unknown> {
+  const state = await app.invoke({ channel: "recovery.getState" });
+  return state.ok && state.data.handshake?.socketState;
+}
+
 const readRecord = (home: Home, name: string) => JSON.parse(readFileSync(home.path(`${RECORDS}/${name}`), "utf8"));
 
 async function quitLeavesNothing(app: Launcher): Promise<void> {
@@ -85,7 +91,10 @@ onLinux(
     // The ports are fixed, so that each new backend needs those of the previous one, as on people's machines.
     const ports = { QUORVEL_WEB_PORT: await freePort(), QUORVEL_API_PORT: await freePort() };
     const app = await startLauncher(home, { args: NATIVE, env: { ...MISCHIEF, ...ports } });
-    await sidebarOf(app.page).waitFor();
+    // Only a page that was complete and connected before an outage goes on afterwards. Another one is loaded again.
+    const pageConnected = () => expect.poll(() => connectionOf(app)).toBe("connected");
+    await app.page.getByRole("region", { name: "灵感案例" }).waitFor();
+    await pageConnected();
     await app.page.evaluate("window.wasNotReloaded = true");
 
     const { HostPid, ApiUrl } = app.services;
@@ -99,20 +108,20 @@ onLinux(
     expect(app.services).toMatchObject({ HostPid, ApiUrl });
     expect(await app.page.evaluate("window.wasNotReloaded")).toBe(true);
     expect(await app.invoke({ channel: "login.requestCode" })).toMatchObject({ ok: true });
+    await pageConnected();
 
     // A frozen backend doesn't notice that its host has ended, and keeps its ports.
     freeze();
     for (const [earlier, victim] of (["HostPid", "ApiPid"] as const).entries()) {
       process.kill(app.services[victim], "SIGKILL");
       await app.logged("watchdog restart ready", earlier + 1);
-      await sidebarOf(app.page).waitFor();
+      await pageConnected();
     }
     expect(app.timesLogged("service host death classified: external-termination")).toBe(1);
 
-    await app.page.evaluate(`void quorvelDesktop.subscribe("backend-gave-up", ({ reason }) => (window.told = reason))`);
     process.kill(app.services.ApiPid, "SIGKILL");
     await app.logged("backend watchdog gave up: restart budget exhausted");
-    await expect.poll(() => app.page.evaluate("window.told")).toBe("restart budget exhausted");
+    await app.page.getByText("本地服务已停止，且未能自动恢复").waitFor();
     await quitLeavesNothing(app);
   },
 );
@@ -168,10 +177,7 @@ test("a restart of the services doesn't change text that people are writing", as
 test("a page that couldn't load a script during an outage of the services is loaded again afterwards", async () => {
   const app = await startLauncher(testHome());
   const { page } = app;
-  const connection = async () => {
-    const state = await app.invoke({ channel: "recovery.getState" });
-    return state.ok && state.data.handshake?.socketState;
-  };
+  const connection = () => connectionOf(app);
   await expect.poll(connection).toBe("connected");
   await page.evaluate("window.wasNotReloaded = true");
   process.kill(app.services.ApiPid, "SIGKILL");

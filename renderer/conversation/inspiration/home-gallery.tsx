@@ -1,14 +1,15 @@
-import { lazy, Suspense, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
+import { later, PagePart } from "../../ui-kit/index.ts";
 import type { HomeCasesProps } from "./home-cases.tsx";
 import styles from "./home-gallery.module.css";
 
 const MAX_WAIT_MS = 1000;
 
-const HomeCases = lazy(async () => ({ default: (await import("./home-cases.tsx")).HomeCases }));
+const HomeCases = later(async () => (await import("./home-cases.tsx")).HomeCases);
 
 /**
  * The templates below the home screen's composer. They are loaded after the composer is shown, and their room is
- * reserved until then.
+ * reserved until then. If that fails, as while the backend restarts, the composer stays.
  */
 export function HomeGallery(props: HomeCasesProps) {
   const [isTime, setTime] = useState(false);
@@ -19,9 +20,9 @@ export function HomeGallery(props: HomeCasesProps) {
   return (
     <div className={styles.room}>
       {isTime && (
-        <Suspense fallback={null}>
+        <PagePart>
           <HomeCases {...props} />
-        </Suspense>
+        </PagePart>
       )}
     </div>
   );
