@@ -14,9 +14,10 @@ import { srgbHex } from "../../patch/index.ts";
 import { TABLE_STYLES_PATH } from "../../slides/index.ts";
 import { groundOf } from "./color-areas.ts";
 import { COLOR_MAP, themesByPart } from "./color-remap.ts";
+import { earlierAccents, forgetAccents, rememberAccents } from "./earlier-accents.ts";
 import { applyThemeToArchive, rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 import { isDim, isSame, turnedColors, visibleOn } from "./turned-colors.ts";
-import { statedBackground, turnedChart, turnedPage } from "./turned-parts.ts";
+import { statedBackground, turnedChart, turnedPage, turnedTableStyles } from "./turned-parts.ts";
 
 const LIGHT_MAP = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" };
 const DARK_MAP = { bg1: "dk1", tx1: "lt1", bg2: "dk2", tx2: "lt2" };
@@ -58,7 +59,8 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
   const sent = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
   const ends = { dk1, lt1, dk2, lt2, ...sent };
   const now = isToBeDark ? { page: ends.dk1, text: ends.lt1 } : { page: ends.lt1, text: ends.dk1 };
-  const colors = { ...accentsOn(now.page, theme.colors), ...ends };
+  const accents = { ...theme.colors, ...earlierAccents(archive, theme, page) };
+  const colors = { ...accentsOn(now.page, accents), ...ends };
   const turned = turnedColors(
     { page, text: isDim(page) ? lt1 : dk1 },
     now,
@@ -91,6 +93,9 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
     rewriteParts(archive, [path], (xml) =>
       turnedChart(withPlainRgb(xml), turningOf(own), chartGrounds.get(path) ?? true),
     );
+  rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => turnedTableStyles(withPlainRgb(xml), turningOf(theme)));
+  if (!isToBeDark) forgetAccents(archive);
+  else if (!isDim(page)) rememberAccents(archive);
   applyThemeToArchive(opened, { name: spec.name, colors });
   return true;
 }

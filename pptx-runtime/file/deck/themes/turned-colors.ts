@@ -22,8 +22,12 @@ export interface TurnedColors {
   isStrong(color: string): boolean;
   /** The colour with the same contrast on the new pages, however strong it is. */
   turned(color: string): string;
-  /** The new colour of text, of a line, or of a shape without content. */
+  /** The new colour of a line, or of a shape without content. */
   ofMark(color: string): string;
+  /** The new colour of text. */
+  ofText(color: string): string;
+  /** A shade of a strong colour in which text can be read on the new pages. */
+  readable(color: string): string;
   /** The new colour of a bar, a line or a slice in a chart. */
   ofSeries(color: string): string;
   /** The new colour of a shape whose background stays light or dark, so that its content can stay as well. */
@@ -46,6 +50,8 @@ const TINTS = { dark: 0.25, pale: 0.83 };
 const CARD = { least: 0.05, pale: 0.02, most: 0.25 };
 /** The minimum difference in level between a page and the series of a chart, and between a dark page and strong colours. */
 const VISIBLE = 0.25;
+/** The minimum difference in level between a dark page and its text, with which that can also be read on cards. */
+const READABLE = 0.6;
 /** The distance below which two colours look the same. */
 const SAME = 6;
 /** The distance above which two dark pages have different colours. */
@@ -55,9 +61,11 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
   const [from, to] = [levelOf(was.page), levelOf(was.text)];
   const isStrong = (color: string) => {
     const [, , lightness] = hslOf(color);
-    if (isDim(was.page) ? lightness < TINTS.dark : lightness > TINTS.pale) return false;
-    const muted = accents.includes(color) ? STRONG.accent : STRONG.muted;
-    return chromaOf(color) >= (Math.abs(levelOf(color) - from) >= STRONG.difference ? muted : STRONG.chroma);
+    const isAccent = accents.includes(color);
+    const standsOut = Math.abs(levelOf(color) - from) >= STRONG.difference;
+    const isTint = isDim(was.page) ? lightness < TINTS.dark : lightness > TINTS.pale;
+    if (isTint && !(isAccent && standsOut)) return false;
+    return chromaOf(color) >= (standsOut ? (isAccent ? STRONG.accent : STRONG.muted) : STRONG.chroma);
   };
   const [start, end] = [levelOf(now.page), levelOf(now.text)];
   /** Dark pages need more difference, which light ones give back. */
@@ -74,12 +82,15 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
   const turns = (ground: string) => !isStrong(ground) && Math.abs(levelOf(ground) - from) < CARD.most;
   const isCover = (ground: string) =>
     isDim(was.page) && chromaOf(ground) >= STRONG.muted && colorDistance(ground, was.page) > OTHER;
+  const readable = (color: string) => visibleOn(now.page, color, READABLE);
   return {
     isStrong,
     turned,
     turns,
     turnsPage: (ground) => turns(ground) && !isCover(ground),
     ofMark: (color) => (isStrong(color) ? visibleOn(now.page, color) : turned(color)),
+    ofText: (color) => (isStrong(color) ? readable(color) : turned(color)),
+    readable,
     ofSeries(color) {
       if (isStrong(color)) return visibleOn(now.page, color);
       const shade = turned(color);
@@ -95,8 +106,8 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
 }
 
 /** A lighter shade of a colour that is too dark for a dark page. */
-export function visibleOn(page: string, color: string): string {
-  const least = levelOf(page) + VISIBLE;
+export function visibleOn(page: string, color: string, difference = VISIBLE): string {
+  const least = levelOf(page) + difference;
   return isDim(page) && levelOf(color) < least ? withLevel(color, least) : color;
 }
 

@@ -33,10 +33,17 @@ const OPAQUE = 100 * THOUSANDTHS_PER_PERCENT;
 const FITTING = { usual: 12, mended: 40 };
 
 const BACKGROUND = /<p:bg>.*?<\/p:bg>/s;
+const TEXT_STYLES = /<p:txStyles>.*?<\/p:txStyles>/gs;
 const LINE = /<a:ln[ >].*?<\/a:ln>/gs;
 const CELL = /<a:tc[ >].*?<\/a:tc>/gs;
 const CELL_LOOK = /<a:tcPr[ >].*?<\/a:tcPr>/s;
 const CELL_LINES = /<a:(ln\w*)[ >].*?<\/a:\1>/gs;
+const CELL_WORDS = /<a:(txBody|tcTxStyle)(?:\s[^>]*)?>.*?<\/a:\1>/gs;
+const TABLE_STYLE = /<a:tblStyle[ >].*?<\/a:tblStyle>/gs;
+const TABLE_AREA =
+  /<a:(tblBg|wholeTbl|band[12][HV]|(?:first|last)(?:Row|Col)|[ns][ew]Cell)(?:\s[^>]*)?(?<!\/)>.*?<\/a:\1>/gs;
+const WHOLE_TABLE = /<a:wholeTbl>.*?<\/a:wholeTbl>/s;
+const AREA_FILL = /<a:(fill|fillRef)[ >].*?<\/a:\1>/s;
 const CHART_FILL = /<\/c:chart>\s*<c:spPr>\s*<a:solidFill>.*?<\/a:solidFill>/s;
 const CHART_TEXT = /<\/c:chart>.*<c:txPr>/s;
 const SERIES = /<c:ser>.*?<\/c:ser>/gs;
@@ -85,11 +92,12 @@ export function turnedPage(
       return item.replace(CELL, (cell) => turnedCell(cell, turning, groundTurns));
     }
     const turnLook = (look: string) => recoloredApart(look, LINE, turning, line, fill);
-    const text = turns[at] ? colors.ofMark : kept;
+    const text = turns[at] ? colors.ofText : kept;
     return rewriteApart(item, WORDS_LOOK, (words) => recolored(words, turning, text), turnLook);
   };
   const rest = pageTurns ? colors.ofMark : kept;
-  return rewriteItems(xml, turnItem, (others) => recolored(others, turning, rest));
+  const text = pageTurns ? colors.ofText : kept;
+  return rewriteItems(xml, turnItem, (others) => recoloredApart(others, TEXT_STYLES, turning, text, rest));
 }
 
 function turnedCell(cell: string, turning: Turning, groundTurns: boolean): string {
@@ -97,8 +105,32 @@ function turnedCell(cell: string, turning: Turning, groundTurns: boolean): strin
   const look = CELL_LOOK.exec(cell)?.[0].replace(CELL_LINES, "") ?? "";
   const color = look.includes("<a:solidFill>") ? seenColor(look, turning) : undefined;
   if (!groundTurns) return recolored(cell, turning, kept);
-  const isTurned = !color || colors.turns(color);
-  return recoloredApart(cell, CELL_LINES, turning, colors.ofMark, isTurned ? colors.ofMark : colors.ofCard);
+  return turnedArea(cell, turning, !color || colors.turns(color));
+}
+
+/** Rewrites cells, or the style of some. Their words stay if the fill does. */
+function turnedArea(xml: string, turning: Turning, fillTurns: boolean): string {
+  const { ofMark, ofCard } = turning.colors;
+  if (fillTurns) return recolored(xml, turning, ofMark);
+  return rewriteApart(
+    xml,
+    CELL_WORDS,
+    (words) => recolored(words, turning, kept),
+    (look) => recoloredApart(look, CELL_LINES, turning, ofMark, ofCard),
+  );
+}
+
+/** Rewrites the deck's table styles. Their words turn with the fill on which they are, such as that of the header row. */
+export function turnedTableStyles(xml: string, turning: Turning): string {
+  const { colors } = turning;
+  const fillOf = (area = "") => seenColor(AREA_FILL.exec(area)?.[0] ?? "", turning);
+  return xml.replace(TABLE_STYLE, (style) => {
+    const usual = fillOf(WHOLE_TABLE.exec(style)?.[0]);
+    return style.replace(TABLE_AREA, (area) => {
+      const color = fillOf(area) ?? usual;
+      return turnedArea(area, turning, !color || colors.turns(color));
+    });
+  });
 }
 
 export function turnedChart(xml: string, turning: Turning, groundTurns: boolean): string {
@@ -164,7 +196,8 @@ function turnedReference(
 ): string {
   const own = NAMES.find((each) => schemeSlot(each, old) === schemeSlot(name, old));
   const isTurned = recolor !== kept && recolor !== colors.ofCard;
-  if (!own && (!isTurned || colors.isStrong(color))) return element;
+  if (!own && (!isTurned || colors.isStrong(color)))
+    return recolor === colors.ofText ? readableReference(element, next, colors) : element;
   const names = own ? [own, COUNTERPARTS[own]] : [name];
   const base = resolveSchemeColor(name, old) ?? color;
   const wantedBase = levelOf(isTurned ? colors.turned(base) : base);
@@ -180,6 +213,14 @@ function turnedReference(
     ? plain
     : (mendedReference(plain, next, wanted) ??
         xmlTag("a:srgbClr", { val: wanted.slice(1) }, (plain.match(OPACITY) ?? []).join("")));
+}
+
+/** A reference to a strong colour, with a lighter shade only while the pages are dark. */
+function readableReference(element: string, next: ThemeModel, colors: TurnedColors): string {
+  const plain = withoutMending(element);
+  const shown = colorOf(plain, next);
+  const wanted = shown && colors.readable(shown);
+  return !wanted || wanted === shown ? plain : (mendedReference(plain, next, wanted) ?? plain);
 }
 
 function opacityIn(modifiers: string): string {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { colorDistance, luminance } from "../../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { mapValues } from "../../../../shared/index.ts";
 import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
 import { buildDeck, COLOR_MAP, pictureXml, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
@@ -170,6 +170,47 @@ describe("applyTheme", () => {
       const { reopened } = await applyOps(deck, ...ops);
       expect(shown(reopened)).toEqual(shown(await openPptx(await buildDeck(deck))));
     });
+  });
+
+  it("has readable words and bands on dark pages, and the company's own colours again on light ones", async () => {
+    const navy = { lt1: "FFFFFF", dk1: "1F2937", lt2: "E8EEF5", dk2: "0B4A36", accent1: "0F3C78" };
+    const words = ["accent1", "tx2"].map((name, at) => {
+      const look = `<a:rPr lang="en"><a:solidFill><a:schemeClr val="${name}"/></a:solidFill></a:rPr>`;
+      return shapeXml({ id: at + 2, paragraphs: `<a:p><a:r>${look}<a:t>Words</a:t></a:r></a:p>` });
+    });
+    const fill = (color: string) => `<a:tcStyle><a:tcBdr/><a:fill>${solidFillXml(color)}</a:fill></a:tcStyle>`;
+    const ink = (color: string) => `<a:tcTxStyle><a:srgbClr val="${color}"/></a:tcTxStyle>`;
+    const areas = `<a:wholeTbl>${ink("1F2937")}${fill("F2F5FA")}</a:wholeTbl><a:firstRow>${ink("FFFFFF")}${fill("C2410C")}</a:firstRow>`;
+    const styles = `<a:tblStyleLst xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" def="{1}"><a:tblStyle styleId="{1}" styleName="Own">${areas}</a:tblStyle></a:tblStyleLst>`;
+    const deck = {
+      slides: [words.join("")],
+      masters: [{ theme: themeXml(navy) }],
+      parts: { "ppt/tableStyles.xml": styles },
+    };
+    const looks = ({ deck: { slides }, archive }: OpenedPptx) => ({
+      words: (slides[0]?.elements ?? []).map((shape) =>
+        "text" in shape ? (shape.text?.paragraphs[0]?.runs[0]?.color ?? "") : "",
+      ),
+      table: Array.from(
+        (archive.readText("ppt/tableStyles.xml") ?? "").matchAll(/<a:(?:srgb|scheme)Clr val="(\w+)"/g),
+        ([, color = ""]) => color,
+      ),
+      accent: /<a:accent1><a:srgbClr val="(\w+)"/.exec(archive.readText("ppt/theme/theme1.xml") ?? "")?.[1],
+    });
+    const turn = (colors: object) => ({ op: "applyTheme", name: "x", colors, turnsPages: true });
+    const dark = turn({ lt1: "#10192B", dk1: "#F4F6FA", lt2: "#22332D", dk2: "#8FD3B6" });
+    const { accent1: _, ...light } = navy;
+
+    const night = looks((await applyOps(deck, dark)).reopened);
+    expect(night.words[1]).toBe("#8FD3B6");
+    expect(contrastRatio(night.words[0] ?? "", "#10192B")).toBeGreaterThan(4.5);
+    const [ink1, band = "", ...header] = night.table;
+    expect([ink1, ...header]).toEqual(["tx1", "FFFFFF", "C2410C"]);
+    expect(luminance(`#${band}`)).toBeLessThan(0.1);
+
+    const day = looks((await applyOps(deck, dark, turn(light))).reopened);
+    expect(day).toMatchObject({ words: ["#0F3C78", "#0B4A36"], accent: "0F3C78" });
+    expect(day.table.slice(2)).toEqual(["bg1", "C2410C"]);
   });
 
   it("has a master without a background show the theme's", async () => {

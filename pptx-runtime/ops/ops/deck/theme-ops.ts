@@ -127,13 +127,14 @@ const applyThemeOp = defineOp({
 function withPagesTurned(opened: OpenedPptx, spec: ThemeSpec): ThemeSpec["colors"] {
   const { dk1: text, lt1: page, dk2: second, lt2, ...others } = spec.colors;
   const isDark = wantsDarkPages(spec.colors) ?? hasDarkPages(opened.deck);
-  // Strong colours are meant for titles. On dark pages, this slot has the colour of cards.
-  const dk2 = isDark && second && chromaOf(`#${srgbHex(second)}`) >= STRONG_CHROMA ? undefined : second;
   const isLighter = (one: string, other: string) =>
     (luminance(`#${srgbHex(one)}`) ?? 0) > (luminance(`#${srgbHex(other)}`) ?? 0);
+  const isSwapped = second && lt2 && isLighter(second, lt2);
+  // Strong colours are meant for titles. On dark pages, the slot of the darker colour has that of cards.
+  const dk2 = isDark && !isSwapped && second && chromaOf(`#${srgbHex(second)}`) >= STRONG_CHROMA ? undefined : second;
   const ends = compact({
     ...(isDark ? { dk1: page, lt1: text } : { dk1: text, lt1: page }),
-    ...(dk2 && lt2 && isLighter(dk2, lt2) ? { dk2: lt2, lt2: dk2 } : { dk2, lt2 }),
+    ...(isSwapped ? { dk2: lt2, lt2: dk2 } : { dk2, lt2 }),
   });
   if (page && turnPages(opened, { name: spec.name, colors: ends }, isDark))
     opened.deck.slides = reparseDeck(opened).deck.slides;
