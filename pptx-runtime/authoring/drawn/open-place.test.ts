@@ -26,6 +26,16 @@ test("a card continues a row, or the last line of a grid", async () => {
   expect(await placeOn([title, ...grid])).toEqual({ box: [840, 420, 360, 200], moved: [] });
 });
 
+test("an entry that is sent with its number joins others that have theirs in circles", async () => {
+  const line = (at: number) => [
+    panel(10 + at, [80, 160 + 80 * at, 50, 50], "1D4ED8"),
+    text(20 + at, [80, 160 + 80 * at, 50, 50], `0${at + 1}`),
+    text(30 + at, [160, 160 + 80 * at, 500, 50], "Prices and dates"),
+  ];
+  const place = await placeOn([title, ...[0, 1, 2].flatMap(line)], ["04", "Risks and answers"], false);
+  expect(place?.box.slice(0, 2)).toEqual([80, 400]);
+});
+
 test("the entries of a full grid make room for another line or column", async () => {
   const grid = (h: number) =>
     [0, 1].flatMap((at) => [

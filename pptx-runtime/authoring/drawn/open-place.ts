@@ -45,6 +45,8 @@ const MOST = 0.45;
 const SMALLER = { w: 0.6, h: 0.75 };
 /** How much longer than those of a row the first line of a new entry may be. A longer one is a remark on the row. */
 const LONGER = { by: 2, characters: 8 };
+/** Matches a line that only has the number of an entry. */
+const ORDINAL = /^\D{0,2}\d{1,2}\D{0,2}$/;
 /** In px: how far equal places may be apart, since people draw by hand. */
 const SAME_PX = 4;
 const DOWN: Axis = { isColumn: true };
@@ -108,6 +110,8 @@ function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly string[]
 function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly string[]): boolean {
   const entries = row.entries.map((_, at) => elementsOf(row, at, page));
   const numbers = entryNumbers(entries)?.infos ?? [];
+  // The new entry gets its number by itself.
+  const words = numbers.length > 0 && lines.length > 1 && ORDINAL.test(lines[0] ?? "") ? lines.slice(1) : lines;
   const written = entries.map((entry) => {
     const texts = entry.filter((info) => hasText(info) && !numbers.includes(info));
     return texts.sort((a, b) => a.y - b.y || a.x - b.x).flatMap(({ text }) => text.trim().split("\n"));
@@ -121,9 +125,9 @@ function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly s
     written.map(([first = ""]) => first.length),
     0,
   );
-  const [first = ""] = lines;
+  const [first = ""] = words;
   const isAsLong = first.length <= LONGER.by * longest + LONGER.characters;
-  return most > 0 && lines.length > 1 === most > 1 && isAsLong && (isShape || !isOnCards);
+  return most > 0 && words.length > 1 === most > 1 && isAsLong && (isShape || !isOnCards);
 }
 
 /** The elements of an entry, also those in groups. */
