@@ -106,7 +106,7 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
       : [];
   // Entries on panels of the template have no other places.
   if (isOnTemplate(row, batch)) {
-    const staying = { batch, entries: left.map((at) => ({ at })), numbers };
+    const staying = { row, batch, entries: left.map((at) => ({ at })), numbers };
     return { ops: new Map(), making: [], shaping: [...deletions, ...renumbered(staying)], notices: leftoverNotices };
   }
   const next = { ...placed(row, left, added, batch, area), numbers };

@@ -97,6 +97,13 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     return lines ? [{ role, info, lines, box: boxOf(part, info), address: addressOf(part, info) }] : [];
   };
 
+  const isSentForLetters = (color: string) =>
+    drawn.some(({ op }) =>
+      JSON.stringify(op.paragraphs ?? [])
+        .toUpperCase()
+        .includes(`"COLOR":"${color.toUpperCase()}"`),
+    );
+
   /** A colour that the agent has chosen, and that the copied entry doesn't have. */
   const inSentColor = ({ op: { fill }, role }: Drawn): OpRecord[] => {
     const grounds = leaves.filter(({ info, part }) => info.fill && copied.includes(part));
@@ -113,8 +120,27 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     const on = leaves.filter(
       ({ info, part }) => words.has(info) && copied.includes(part) && centreInside(info, ground.info),
     );
+    // A figure or heading beside a band often has its colour.
+    const hasItsColor = ({ info, role: its }: Leaf) =>
+      !centreInside(info, ground.info) &&
+      row.entries.every((_, entry) => {
+        const own = leavesOf(row, entry, batch);
+        const [text, band] = [its, ground.role].map((each) => own.find((leaf) => leaf.role === each)?.info);
+        return text?.textColor !== undefined && isSameColor(text.textColor, band?.fill);
+      });
+    const isLegible = ({ info }: Leaf) => {
+      const under = bestBy(
+        grounds.filter((leaf) => leaf.info !== info && centreInside(info, leaf.info)),
+        (leaf) => -areaOf(leaf.info),
+      );
+      return isSentForLetters(fill) || readableOn(under?.info.fill ?? "#FFFFFF", fill) === undefined;
+    };
+    const alike = leaves.filter(
+      (leaf) => hasText(leaf.info) && copied.includes(leaf.part) && hasItsColor(leaf) && isLegible(leaf),
+    );
     return [
       opOn(ground, { op: "setFill", fill }),
+      ...alike.map((leaf) => opOn(leaf, { op: "setFont", font: { color: fill } })),
       ...on.flatMap((leaf) => {
         const color = readableOn(fill, leaf.info.textColor);
         return color ? opOn(leaf, { op: "setFont", font: { color } }) : [];

@@ -1,12 +1,12 @@
 /** Moves what a page has to where it belongs in a row that has other entries, or other places, than before. */
 import { sumOf } from "../../../shared/index.ts";
 import { bestBy, bottomOf, hasText, type NodeInfo, rightOf, roomOf } from "../../analysis/index.ts";
-import type { OpRecord } from "../../ops/portable.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { type Batch, boxNow, copying, isPicture, membersOf, placing } from "./batch.ts";
 import { type Drawn, leavesOf } from "./joining.ts";
-import type { EntryNumbers } from "./numbers.ts";
-import { type Places, placeIn, placeInGap } from "./places.ts";
+import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
+import { type Places, placeBeside, placeInGap } from "./places.ts";
 import { partsOf, type Row } from "./row.ts";
 import { isNear, middleOf, type Part, turned } from "./series.ts";
 import type { EntryText } from "./sizes.ts";
@@ -60,7 +60,14 @@ function boxAlong(next: NewRow, part: Part, info: NodeInfo, index: number): PxRe
   }
   const own = isAsSent ? batch.moved.get(info) : undefined;
   if (own) return turned(own, row.axis);
-  const box = placeIn(turned(roomOf(info), row.axis), from, place, isPicture(info));
+  const icons = (hasText(info) || isPicture(info)) && !row.axis.isColumn ? leavesOf(row, at, batch) : [];
+  const box = placeBeside(
+    turned(roomOf(info), row.axis),
+    icons.filter((leaf) => isPicture(leaf.info)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
+    from,
+    place,
+    isPicture(info),
+  );
   if (row.rise !== 0) return onStep(row, part, at, box, place.y - from.y);
   return { ...box, y: box.y + place.y - from.y + (isAsSent ? 0 : turnOf(row, part, at, index)) };
 }
@@ -211,11 +218,22 @@ export function spanChanges({ row, batch, places, columns }: NewRow): OpRecord[]
 }
 
 /** Counts the entries anew. */
-export function renumbered({ batch, entries, numbers }: Pick<NewRow, "batch" | "entries" | "numbers">): OpRecord[] {
+export function renumbered({
+  row,
+  batch,
+  entries,
+  numbers,
+}: Pick<NewRow, "row" | "batch" | "entries" | "numbers">): OpRecord[] {
+  const headings = numbers
+    ? undefined
+    : numberedHeadings(row.entries.map((_, at) => leavesOf(row, at, batch).map(({ info }) => info)));
   return entries.flatMap(({ at, drawn }, place) => {
-    const info = numbers?.infos[at];
-    const text = numbers?.textAt(place);
+    const heading = headings?.[at];
+    const info = numbers?.infos[at] ?? heading;
+    const text = heading ? headingAt(heading, place) : numbers?.textAt(place);
     if (!info || drawn || info.text.trim() === text || batch.deleted.has(info)) return [];
+    // The agent may have given a heading other words.
+    if (heading && batch.sent.some((op) => op.op === "setText" && targetOf(op).el === info.id)) return [];
     const { id, groupId } = info;
     const target = { slide: batch.slide, el: id };
     return { op: "setText", target, ...(groupId && { group: groupId }), paragraphs: [{ runs: [{ text }] }] };

@@ -11,6 +11,12 @@ const NUMBER = /^([^\d\p{Script=Latin}]{0,2})(\d{1,2})(\D{0,2})$/u;
 const NUMBERED =
   /^\s*(?:(?:(\d{1,2})|\p{L}+\s*(\d{1,2})(?:\s*\p{Script=Han})?)(?:\s*[.。．、:：)）|｜]\s*(?!\d)|\s+[-–—]\s+)|(0\d)\s+|第\s*(\d{1,2})\s*\p{Script=Han}\s+)/u;
 
+/**
+ * A heading that begins with its number, such as "2. Plan", "02 Plan" or "2 调研诊断", and its first letter. Without a sign
+ * or zero, most numbers in front of a word are quantities, but Chinese units are shorter.
+ */
+const HEADING = /^(\d{1,2})(?:\s*[.．、:：)）|｜]\s*(?!\d)|(?<=^0\d)\s+|\s+(?=\p{Script=Han}{3}))(\S)/u;
+
 export interface EntryNumbers {
   /** The element with the number of each entry. */
   readonly infos: readonly NodeInfo[];
@@ -36,6 +42,21 @@ export function entryNumbers(entries: readonly (readonly NodeInfo[])[]): EntryNu
     textAt: (place) => before + String(first + place).padStart(digits.length, "0") + after,
     withoutNumber: (words, place) => (isOwn(words, place) && !isRepeated ? words.replace(NUMBERED, "") : words),
   };
+}
+
+/** The headings that count the entries from 1. Undefined if there are none. `entries` has the elements of each. */
+export function numberedHeadings(entries: readonly (readonly NodeInfo[])[]): NodeInfo[] | undefined {
+  const headings = entries.flatMap(
+    (infos, at) => infos.find(({ text }) => !text.includes("\n") && Number(HEADING.exec(text)?.[1]) === at + 1) ?? [],
+  );
+  // Quantities and dates go on alike: "1. Quartal", "2. Quartal".
+  const letters = new Set(headings.map(({ text }) => HEADING.exec(text)?.[2]));
+  return headings.length === entries.length && letters.size > 1 ? headings : undefined;
+}
+
+/** A heading that begins with its number, for an entry at another place. */
+export function headingAt({ text }: NodeInfo, place: number): string {
+  return text.replace(/^\d+/, (digits) => String(place + 1).padStart(digits.length, "0"));
 }
 
 function numberBefore(words: string): number {

@@ -1,6 +1,6 @@
 /** Computes where the entries of a row go, and the elements of an entry whose size changes. */
-import { minOf } from "../../../shared/index.ts";
-import { bottomOf, median, rightOf, unionRect } from "../../analysis/index.ts";
+import { maxOf, minOf } from "../../../shared/index.ts";
+import { bottomOf, centreInside, median, rightOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import type { Row } from "./row.ts";
 import { middleOf } from "./series.ts";
@@ -103,6 +103,34 @@ export function placeIn(part: PxRect, from: PxRect, to: PxRect, isPicture = fals
         ? to.x + by * before
         : rightOf(to) - by * after - w;
   return { x, w, y: part.y + (part.h - h) / 2, h };
+}
+
+/** The same for a text or picture that keeps its distance to the icons at its sides, since these don't become narrower. */
+export function placeBeside(
+  part: PxRect,
+  icons: readonly PxRect[],
+  from: PxRect,
+  to: PxRect,
+  isPicture: boolean,
+): PxRect {
+  const box = placeIn(part, from, to, isPicture);
+  if (to.w >= from.w) return box;
+  if (isPicture) {
+    // A symbol stays in the middle of its circle.
+    const ground = icons.find((icon) => icon.w > part.w && centreInside(part, icon));
+    const now = ground && placeIn(ground, from, to, true);
+    return ground && now?.w === ground.w ? { ...box, x: part.x + now.x - ground.x } : box;
+  }
+  const placed = icons.map((icon) => ({ icon, now: placeIn(icon, from, to, true) }));
+  const starts = placed
+    .filter(({ icon }) => middleOf(icon) < part.x)
+    .map(({ icon, now }) => rightOf(now) + part.x - rightOf(icon));
+  const ends = placed
+    .filter(({ icon }) => middleOf(icon) > rightOf(part))
+    .map(({ icon, now }) => now.x + rightOf(part) - icon.x);
+  const x = maxOf(starts, box.x);
+  const end = minOf([...ends, rightOf(to) - (to.w / from.w) * (rightOf(from) - rightOf(part))], x + part.w);
+  return starts.length + ends.length === 0 || end <= x ? box : { ...box, x, w: Math.min(end - x, part.w) };
 }
 
 /** The box of a link between two elements after these have moved. A link that joins them becomes as long as their gap. */

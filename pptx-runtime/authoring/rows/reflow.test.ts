@@ -64,6 +64,14 @@ test.each([
   expect(boxOf(infos.at(-1)!)).toEqual([200, 500, 880, 40]);
 });
 
+test("an even row that runs past the page's edge is fitted between its left end and the right margin", async () => {
+  const cards = [0, 1, 2, 3, 4].map((at) => text(2 + at, [70 + 270 * at, 200, 250, 80], "Plan", { fill: "E5E7EB" }));
+  const infos = await evenedOut(cards);
+  const [first, last] = [infos[0]!, infos.at(-1)!];
+  expect([first.x, last.x + last.w].map(Math.round)).toEqual([70, 1229]);
+  expect(new Set(infos.map(({ w }) => Math.round(w))).size).toBe(1);
+});
+
 test("a row that is even stays as it is", async () => {
   const cards = [0, 1, 2].flatMap((at) => [
     panel(2 + at, [60 + 400 * at, 200, 360, 200]),

@@ -16,7 +16,7 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import { GuidedError, type OpRecord } from "../../ops/portable.ts";
-import type { PxRect } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import type { PageAt } from "../node-ops.ts";
 import { type Batch, batchOf, isPicture, membersOf, placing } from "./batch.ts";
@@ -52,7 +52,11 @@ export function reflowOps({ slide, slideIndex }: PageAt, ids: readonly string[],
   const row = ids.length > 0 ? namedRow(batch, ids) : bestBy(rows, sizeOf);
   if (!row) throw new GuidedError("no parallel card set was detected; provide cardIds from read_slide.");
   // An agent may ask for what is done already. Its answer then says that the page is fine.
-  const isDone = isOnTemplate(row, batch) || (even.includes(row) && !hasLostPlace(row, batch, area));
+  const isDone =
+    isOnTemplate(row, batch) ||
+    (even.includes(row) &&
+      row.entries.every((entry) => isOnPage(entry, batch.page)) &&
+      !hasLostPlace(row, batch, area));
   return isDone
     ? row.slots[0].flatMap((main) => (main ? standing(main.info, batch) : []))
     : evenedOut(row, batch, area);
@@ -213,6 +217,11 @@ function placesOf(row: Row, batch: Batch, area: PxRect | undefined): Places {
   return { places: spread(room, entries.length, size, gap), columns };
 }
 
+/** Whether no side of an entry is beyond the left or right edge of the page. */
+function isOnPage(entry: PxRect, page: RenderSlide): boolean {
+  return entry.x >= -EVEN_PX && rightOf(entry) <= page.widthPx + EVEN_PX;
+}
+
 /** The room of a row on its page, with the places that entries have left at its ends. */
 function roomWithLost(
   { entries, axis, spans }: Row,
@@ -221,10 +230,13 @@ function roomWithLost(
   area: PxRect | undefined,
 ): PxRect {
   const bounds = unionRect(entries) ?? pageRect(page);
-  const isOnPage = (rect: PxRect) => rect.x >= -EVEN_PX && rightOf(rect) <= page.widthPx + EVEN_PX;
-  if (!isOnPage(bounds)) {
-    const room = unionRect([...(area ? [area] : []), ...entries.filter(isOnPage)]) ?? pageRect(page);
-    return { ...bounds, x: room.x, w: room.w };
+  if (!isOnPage(bounds, page)) {
+    const room =
+      unionRect([...(area ? [area] : []), ...entries.filter((entry) => isOnPage(entry, page))]) ?? pageRect(page);
+    // The end that is on the page stays where it is.
+    const x = bounds.x >= -EVEN_PX && bounds.x < rightOf(room) ? bounds.x : room.x;
+    const end = rightOf(bounds) <= page.widthPx + EVEN_PX && rightOf(bounds) > x ? rightOf(bounds) : rightOf(room);
+    return { ...bounds, x, w: end - x };
   }
   // A row in the middle of the page is complete.
   if (!area || Math.abs(middleOf(bounds) - middleOf(area)) <= EVEN_PX) return bounds;

@@ -51,6 +51,28 @@ test("what belongs to a deleted step goes with it, and the others are counted an
   expect(infos.filter(({ h }) => h === 4)).toHaveLength(2);
 });
 
+test.each([
+  [
+    "count on",
+    ["1  调研诊断", "2  制度修订", "3  培训试点", "4  全面推广"],
+    ["1  调研诊断", "2  培训试点", "3  全面推广"],
+  ],
+  ["count on", ["01 Plan", "02 Try", "03 Sell", "04 Check"], ["01 Plan", "02 Sell", "03 Check"]],
+  [
+    "name quarters",
+    ["1. Quartal", "2. Quartal", "3. Quartal", "4. Quartal"],
+    ["1. Quartal", "3. Quartal", "4. Quartal"],
+  ],
+  ["name times", ["1 week", "2 months", "3 quarters", "4 years"], ["1 week", "3 quarters", "4 years"]],
+])("after a step is deleted, headings that %s are right (%#)", async (_, before, after) => {
+  const headed: Shapes = (at) => [
+    text(10 + 10 * at, [60 + 300 * at, 200, 260, 40], before[at]!, { px: 24, fill: "DBEAFE" }),
+    text(11 + 10 * at, [60 + 300 * at, 260, 260, 100], "What we do then", { px: 18 }),
+  ];
+  const deleted = ["e_20", "e_21"].map((el) => ({ op: "deleteElement", target: { slide: "s_1", el } }));
+  expect(textsIn(await edited(headed, 4, deleted)).slice(0, 3)).toEqual(after);
+});
+
 test("a new card in a full row of groups has their icon, and none of the icons is squashed", async () => {
   const offset = { x: 1260, y: 180, cx: 360, cy: 300 };
   const infos = await edited(cards, 3, [{ op: "addElement", kind: "rect", offset, paragraphs: words("Green") }]);
@@ -103,6 +125,34 @@ test("cards of a grid move up in the order in which they are read, with what lie
   expect(icons.map(({ x, y }) => [x - 20, y - 20])).toEqual(cards.map(({ x, y }) => [x, y]));
 });
 
+/** A grid of two by two cards with a round icon at the left of their texts. */
+const iconCards: Shapes = (at) => {
+  const [x, y] = [60 + 590 * (at % 2), 160 + 240 * Math.floor(at / 2)];
+  return [
+    panel(10 + 10 * at, [x, y, 570, 220], "EFF6FF"),
+    panel(11 + 10 * at, [x + 24, y + 30, 80, 80], "2563EB", { preset: "ellipse" }),
+    panel(14 + 10 * at, [x + 44, y + 50, 40, 40], "FFFFFF"),
+    text(12 + 10 * at, [x + 124, y + 30, 420, 40], `Town ${"ABCD"[at]}`, { px: 24 }),
+    text(13 + 10 * at, [x + 124, y + 120, 420, 80], "What it needs", { px: 18 }),
+  ];
+};
+
+test("texts keep their distance to the icon beside them when cards become narrower", async () => {
+  const infos = await edited(iconCards, 4, [added("rect", [60, 640, 570, 220], ["Town E", "What it needs"])]);
+  const icons = infos.filter(({ fill }) => fill === "#2563EB");
+  expect(icons.map(({ w }) => w)).toEqual(Array(5).fill(80));
+  for (const { x, y } of icons) {
+    const beside = infos.filter(
+      (info) => info.text && info.x > x && info.x < x + 200 && info.y >= y && info.y < y + 100,
+    );
+    expect(beside.map((info) => Math.round(info.x - x))).toEqual([100, 100]);
+  }
+  const symbols = infos.filter(({ fill }) => fill === "#FFFFFF");
+  expect(symbols.map(({ x }, at) => Math.round(x - icons[at]!.x))).toEqual(Array(5).fill(20));
+  const cards = infos.filter(({ fill }) => fill === "#EFF6FF");
+  expect(cards[0]!.w).toBeLessThan(400);
+});
+
 /** Columns that rise by 60 px, with a year at the top of each. */
 const stairs: Shapes = (at) => [
   panel(10 + 10 * at, [100 + 250 * at, 500 - 60 * at, 230, 80 + 60 * at], "A7F3D0"),
@@ -134,6 +184,30 @@ test("long words stay whole in a row that becomes full", async () => {
   expect(sizes.size).toBe(1);
   expect([...sizes][0]).toBeLessThan(20);
   expect([...sizes][0]).toBeGreaterThan(14);
+});
+
+test.each([
+  ["keep their size where there is room for more lines", 200, 20],
+  ["become smaller where there is none", 30, 17],
+])("the texts of narrower cards %s", async (_, h, px) => {
+  const lists: Shapes = (at) => [
+    panel(10 + 10 * at, [60 + 295 * at, 200, 275, 300], "DBEAFE"),
+    text(11 + 10 * at, [70 + 295 * at, 220, 255, h], "Ask all customers again", { px: 20 }),
+  ];
+  const infos = await edited(lists, 4, [added("rect", [1240, 200, 275, 300], ["Ask all customers again"])]);
+  const texts = infos.filter(({ text }) => text);
+  expect(texts).toHaveLength(5);
+  for (const { fontSizePx } of texts) expect(Math.abs(fontSizePx! - px)).toBeLessThan(2);
+});
+
+test("numbers keep their size in circles that keep theirs", async () => {
+  const circles: Shapes = (at) => [
+    text(10 + 10 * at, [100 + 240 * at, 200, 44, 44], `${at + 1}`, { px: 48, fill: "1D4ED8", preset: "ellipse" }),
+    text(11 + 10 * at, [40 + 240 * at, 260, 164, 40], ["Plan", "Try", "Sell", "Check"][at]!, { px: 20 }),
+  ];
+  const infos = await edited(circles, 4, [added("textbox", [1000, 260, 164, 40], ["Learn"])]);
+  const numbers = infos.filter(({ fill }) => fill === "#1D4ED8");
+  expect(numbers.map(({ fontSizePx }) => fontSizePx)).toEqual(Array(5).fill(48));
 });
 
 test("the others stay when a table takes the place of a card", async () => {
@@ -205,6 +279,40 @@ test("a timeline's line that reaches a new date keeps its length", async () => {
   const line = infos.find(({ h }) => h === 4)!;
   expect(line.x + line.w).toBeCloseTo(1170, -1);
 });
+
+/** Cards that have each a colour for their band and their figure. */
+const figures: Shapes = (at) => {
+  const color = ["1D4ED8", "C2410C", "15803D", "7E22CE"][at]!;
+  return [
+    panel(10 + 10 * at, [60 + 295 * at, 200, 275, 300], "F8FAFC"),
+    panel(11 + 10 * at, [60 + 295 * at, 200, 275, 10], color),
+    text(12 + 10 * at, [80 + 295 * at, 230, 235, 60], `${96 - 7 * at}%`, { px: 40, color }),
+    text(13 + 10 * at, [80 + 295 * at, 320, 235, 60], "Done", { px: 20, color: "111827" }),
+  ];
+};
+
+test.each([
+  ["#B91C1C", "#B91C1C", "#B91C1C"],
+  ["#FEF3C7", undefined, "#7E22CE"],
+  ["#FBBF24", "#FBBF24", "#FBBF24"],
+])(
+  "the figure of a new card with a band in %s has that colour if it can be read or was sent",
+  async (fill, color, expected) => {
+    const run = { text: "88%", ...(color && { color }) };
+    const infos = await edited(figures, 4, [
+      added("rect", [1240, 200, 275, 300], [], { fill: "#F8FAFC" }),
+      added("rect", [1240, 200, 275, 10], [], { fill }),
+      added("textbox", [1260, 230, 235, 60], [], { paragraphs: [{ runs: [run] }] }),
+      added("textbox", [1260, 320, 235, 60], ["New"]),
+    ]);
+    const colorOf = (words: string) => infos.find(({ text }) => text === words)?.textColor;
+    expect([infos.filter((info) => info.fill === fill).length, colorOf("88%"), colorOf("New")]).toEqual([
+      1,
+      expected,
+      "#111827",
+    ]);
+  },
+);
 
 const arrows: Shapes = (at) => [
   text(10 + at, [60 + 190 * at + (at > 2 ? 190 : 0), 200, 180, 80], "ABCDE"[at]!, {

@@ -4,7 +4,7 @@ import { layoutOf, type NodeInfo, nodeIndex, unwrappedLines, wordsOf } from "../
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { heightOf, largestFit, widthOf } from "../designed/type-fit.ts";
+import { heightOf, largestFit, lineCount, widthOf } from "../designed/type-fit.ts";
 
 /** The smallest size that is still worth it. If a text needs a smaller one, it is better on two lines. */
 const SMALLEST = 0.75;
@@ -16,6 +16,9 @@ const SMALLER = [0.9, 0.8, 0.7, 0.6];
 const LEEWAY = 0.88;
 /** Chinese and Japanese may be broken after any letter. */
 const WORD = /[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/gu;
+
+/** A line that is a single word or figure, which in Chinese and Japanese is a few letters. */
+const LABEL = /^\S{1,6}$/u;
 
 /** A text that an entry has after the change. */
 export interface EntryText {
@@ -50,7 +53,10 @@ export function inCards(texts: readonly EntryText[], page: RenderSlide, slide: u
           const [run] = (starts[at] ?? starts.at(-1))?.runs ?? [];
           return { text, size: by * (run?.fontSizePx ?? largest), isBold: run?.bold === true };
         });
-        return LEEWAY * heightOf(sized, box.w - l - r) <= box.h - t - b;
+        // As many lines as in an equal neighbour, such as a number in its circle, need no other size.
+        const count = sumOf(sized.map((line) => lineCount(line, box.w - l - r)));
+        const isLikeModel = box.w >= info.w && box.h >= info.h && count <= layout.lines.length;
+        return isLikeModel || LEEWAY * heightOf(sized, box.w - l - r) <= box.h - t - b;
       });
     const by = largestFit([1, ...SMALLER], isHeld);
     if (by === 1 || !isHeld(by)) return [];
@@ -64,7 +70,10 @@ export function inCards(texts: readonly EntryText[], page: RenderSlide, slide: u
   });
 }
 
-/** Ops that make corresponding texts smaller together, until each is on one line again, or at least each word. */
+/**
+ * Ops that make corresponding texts smaller together, until each is on one line again. Where their boxes have room for
+ * more lines, or the letters would become too small, only words stay whole.
+ */
 export function onOneLine(texts: readonly EntryText[], page: RenderSlide, slide: unknown): OpRecord[] {
   const nodes = nodeIndex(page);
   return [...groupBy(texts, ({ role }) => role).values()].flatMap((alike) => {
@@ -80,8 +89,13 @@ export function onOneLine(texts: readonly EntryText[], page: RenderSlide, slide:
       const written = lines ?? own.map((runs) => runs.map(({ text }) => text).join(""));
       const words = written.flatMap((line) => line.match(WORD) ?? []);
       const sizes = new Set(wordsOf(layout).map(({ fontSizePx }) => Math.round(fontSizePx)));
+      const sized = written.map((text) => ({ text, size: letter.fontSizePx, isBold: letter.bold === true }));
+      const height = box.h - layout.insets.t - layout.insets.b;
       return {
         px: letter.fontSizePx,
+        mayWrap:
+          LEEWAY * heightOf(sized, room) <= height &&
+          written.every((line, at) => !LABEL.test(line.trim()) || (widths[at] ?? 0) <= room),
         isPlain: sizes.size === 1 && own.length === layout.lines.length,
         by: room / maxOf(widths, 1),
         byWord:
@@ -101,7 +115,8 @@ export function onOneLine(texts: readonly EntryText[], page: RenderSlide, slide:
       measured.map((text) => text.byWord),
       1,
     );
-    const by = byLine >= SMALLEST ? byLine : byWord;
+    // Smaller letters are worse than a second line for which there is room.
+    const by = byLine >= SMALLEST && !measured.every(({ mayWrap }) => mayWrap) ? byLine : byWord;
     const isOneSize = measured.every(({ px, isPlain }) => isPlain && px === first?.px);
     if (!first || !isOneSize || by >= 1 || by < SMALLEST_WORD) return [];
     const fontSizePt = Math.floor((by * first.px) / ptToPx(1, page.scale));
