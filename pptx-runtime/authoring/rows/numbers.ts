@@ -1,8 +1,12 @@
 /** The numbers by which the entries of a row are counted, such as "1", "02" or "第3步". */
 import { hasText, type NodeInfo } from "../../analysis/index.ts";
 
-/** A word in front of the number may be more than a counter: "Q3" stays the third quarter in any place. */
-const NUMBER = /^([^\d\p{Script=Latin}]{0,2})(\d{1,2})(\D{0,2})$/u;
+/**
+ * A word in front of the number may be more than a counter: "Q3" stays the third quarter in any place. A sign or word
+ * behind it is a unit, as in "81%" or "3天", unless the number is that of an entry, as in "第3步".
+ */
+const NUMBER =
+  /^([^\d\p{Script=Latin}]{0,2})(\d{1,2})((?:(?<=^第\d{1,2})\p{Script=Han}{1,2}|[.。．、:：)）\]】]{1,2})?)$/u;
 
 /**
  * A number in front of other words, such as "05 ", "5. ", "Step 5: " or "第5步 ". Without any of these signs, as in

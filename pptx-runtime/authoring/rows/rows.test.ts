@@ -286,7 +286,7 @@ const figures: Shapes = (at) => {
   return [
     panel(10 + 10 * at, [60 + 295 * at, 200, 275, 300], "F8FAFC"),
     panel(11 + 10 * at, [60 + 295 * at, 200, 275, 10], color),
-    text(12 + 10 * at, [80 + 295 * at, 230, 235, 60], `${96 - 7 * at}%`, { px: 40, color }),
+    text(12 + 10 * at, [80 + 295 * at, 230, 235, 60], `${81 + at}%`, { px: 40, color }),
     text(13 + 10 * at, [80 + 295 * at, 320, 235, 60], "Done", { px: 20, color: "111827" }),
   ];
 };
