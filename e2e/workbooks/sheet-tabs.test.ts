@@ -214,6 +214,7 @@ test("a formula takes cells of sheets that were never shown, and then of its own
     await firstCell();
     await keyboard.type(",");
     await show("一季度");
+    await page.getByRole("tab", { name: "一季度", exact: true, selected: true }).waitFor();
     await firstCell();
     await keyboard.press("F4");
     await keyboard.type(")");
