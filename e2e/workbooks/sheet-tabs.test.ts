@@ -207,14 +207,22 @@ test("a formula takes cells of sheets that were never shown, and then of its own
     await page.getByRole("button", { name: "所有工作表" }).click();
     await page.getByRole("menuitem", { name, exact: true }).click();
   }
+  /** The cells of a sheet are drawn after its tab is selected. */
+  async function shown(name: string) {
+    await page.getByRole("tab", { name, exact: true, selected: true }).waitFor();
+    const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(true))));
+    await page.evaluate(drawn);
+  }
   for (const show of [byTab, fromList]) {
     await keyboard.press("ArrowRight");
     await keyboard.type("=SUM(");
-    await show(show === byTab ? "二季度" : "草稿");
+    const other = show === byTab ? "二季度" : "草稿";
+    await show(other);
+    await shown(other);
     await firstCell();
     await keyboard.type(",");
     await show("一季度");
-    await page.getByRole("tab", { name: "一季度", exact: true, selected: true }).waitFor();
+    await shown("一季度");
     await firstCell();
     await keyboard.press("F4");
     await keyboard.type(")");
