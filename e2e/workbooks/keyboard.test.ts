@@ -591,6 +591,23 @@ test("cells copied with a text that looks like a date keep their formats, and so
 
 const TOTAL = `<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>3</v></c><c r="C1"><f>SUM(A1:B1)</f><v>10</v></c></row>`;
 
+test("a dialog has the keyboard at once, though the page is drawn later", async () => {
+  const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`).join("");
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows }]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await goTo("A1");
+  await page.evaluate("requestAnimationFrame = (draw) => setTimeout(() => draw(performance.now()), 1000)");
+  await page.keyboard.press("ControlOrMeta+Minus");
+  await page.keyboard.press("Enter");
+  await dialogClosed(page);
+  expect(cellsOf(await save())).toEqual({ A1: 2 });
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("after an invalid formula, the cell editor stays open, and the error is explained", async () => {
   const bytes = smallWorkbook([{ rows: TOTAL }, {}]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
