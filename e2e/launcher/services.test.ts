@@ -162,14 +162,20 @@ test("a restart of the services doesn't change text that people are writing", as
   await button("打开文件…").click();
   await pickPath(window, path);
   await workbookWithKeys({ window }, "名单.xlsx");
+  const restarts = launcher.timesLogged("watchdog restart ready");
   process.kill(launcher.services.ApiPid, "SIGKILL");
+  let isBack = false;
+  const back = launcher.logged("watchdog restart ready", restarts + 1).finally(() => {
+    isBack = true;
+  });
   const typed: Record<string, number> = {};
   for (let row = 1, left = 20; left > 0; row++) {
     typed[`A${row}`] = 100 + row;
     await keyboard.type(String(100 + row));
     await keyboard.press("Enter");
-    if (launcher.timesLogged("watchdog restart ready") === 2) left--;
+    if (isBack) left--;
   }
+  await back;
   await keyboard.press("ControlOrMeta+s");
   await expect.poll(async () => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual(typed);
 });
