@@ -32,14 +32,15 @@ async function setUp(options: { maxHistoryBytes?: number } = {}) {
       throw new Error("A failing hook changes nothing");
     },
   });
-  const write = (length?: number, runId?: string, wait?: Promise<void>) => {
+  const write = (length?: number, runId?: string, wait?: Promise<void>, continuesLastStep = false) => {
     const stage = async (base: DocumentState): Promise<StageResult> => {
       await wait;
       const draft = cloneFullDocumentState(base);
       if (length) draft.opened.archive.entries.set("content", new Uint8Array(length));
       return { kind: "staged", draft, eventOutbox: [{ kind: "document-changed", payload: { fullSync: true } }] };
     };
-    return scheduler.mutate(document, { ownerToken, runId, expectedRevision: document.revision, stage });
+    const request = { ownerToken, runId, expectedRevision: document.revision, continuesLastStep, stage };
+    return scheduler.mutate(document, request);
   };
   const content = () => document.state.opened.archive.readBytes("content")?.length;
   return { document, scheduler, published, write, content };
@@ -147,4 +148,14 @@ test("a run that has taken back all that it did leaves the person's redo alone",
   expect(scheduler.commitExclusive(document, run).changed).toBe(true);
   scheduler.undo(document, document.revision);
   expect(content()).toBe(10);
+});
+
+test.each([undefined, "run"])("a write that continues the last step is undone with it (run: %s)", async (runId) => {
+  const { document, scheduler, write, content } = await setUp();
+  if (runId) scheduler.beginExclusive(document, { runId, ownerToken, expectedRevision: 0 });
+  await write(2, runId);
+  await write(3, runId);
+  await write(4, runId, undefined, true);
+  scheduler.undo(document, 3, { runId, ownerToken });
+  expect(content()).toBe(2);
 });

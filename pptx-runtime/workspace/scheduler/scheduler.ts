@@ -80,10 +80,17 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#admit(document, request.expectedRevision, request);
     const base = document.state;
     return this.#stageAndCommit(document, base, request, (change) => {
+      const record = (history: History, continues = request.continuesLastStep) => {
+        const last = continues ? history.undoStack.at(-1) : undefined;
+        if (last) {
+          last.change = joinedChange(last.change, change);
+          history.redoStack.length = 0;
+        } else recordStep(history, base, change, this.#limits);
+      };
       const slot = this.#slots.get(document);
       if (slot && isHeldBy(slot, request)) {
         slot.change = slot.change ? joinedChange(slot.change, change) : change;
-        if (slot.mode === "exclusive") recordStep(stepsOf(slot, document), base, change, this.#limits);
+        if (slot.mode === "exclusive") record(stepsOf(slot, document));
         return;
       }
       const hasRunWritten = slot?.change !== undefined;
@@ -91,11 +98,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
         recordStep(document, slot.start, slot.change, this.#limits);
         slot.lastOwnStep = document.undoStack.at(-1);
       }
-      const continued = request.continuesLastStep && !hasRunWritten && document.undoStack.at(-1);
-      if (continued) {
-        continued.change = joinedChange(continued.change, change);
-        document.redoStack.length = 0;
-      } else recordStep(document, base, change, this.#limits);
+      record(document, request.continuesLastStep && !hasRunWritten);
       moveStartHere(slot, document);
     });
   }
