@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createIpcTransport, IPC_STREAM_SILENCE_TIMEOUT_MS, type StreamChunk } from "../index.ts";
+import { BUSY_PING, createIpcTransport, IPC_STREAM_SILENCE_TIMEOUT_MS, type StreamChunk } from "../index.ts";
 
 function openStream() {
   vi.useFakeTimers();
@@ -22,6 +22,7 @@ function openStream() {
   }).stream(
     { system: "", messages: [], tools: [] },
     {
+      onWaiting: () => seen.push("waiting"),
       onDelta: (text) => seen.push(text),
       onToolCall: ({ name }) => seen.push(name),
       onStopReason: (reason) => seen.push(reason),
@@ -40,6 +41,13 @@ test("a stream ignores the chunks of others, and those after its end", () => {
   send({ type: "error", error: "late" });
   vi.runAllTimers();
   expect(seen).toEqual(["own", "unsubscribed", "max_tokens", "done"]);
+});
+
+test("only the ping of a busy provider tells that the request waits", () => {
+  const { seen, send } = openStream();
+  send({ type: "ping" });
+  send({ type: "ping", text: BUSY_PING });
+  expect(seen).toEqual(["waiting"]);
 });
 
 test("a stream without chunks or pings is cancelled", () => {

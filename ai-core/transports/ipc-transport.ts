@@ -5,6 +5,9 @@ import type { AgentToolCall, ModelRequest } from "../messages.ts";
 /** The host pings every few seconds, so this much silence means that it is gone. */
 export const IPC_STREAM_SILENCE_TIMEOUT_MS = 240_000;
 
+/** The text of a ping while the provider is busy and the request waits to be repeated. */
+export const BUSY_PING = "busy";
+
 export interface StreamChunk {
   readonly requestId: string;
   readonly type: "ping" | "delta" | "tool-call" | "done" | "error";
@@ -61,7 +64,8 @@ export function createIpcTransport<Settings>(options: IpcTransportOptions<Settin
       }
       function take(chunk: StreamChunk): void {
         awaitNextChunk();
-        if (chunk.type === "delta") callbacks.onDelta(chunk.text ?? "");
+        if (chunk.type === "ping" && chunk.text === BUSY_PING) callbacks.onWaiting?.();
+        else if (chunk.type === "delta") callbacks.onDelta(chunk.text ?? "");
         else if (chunk.type === "tool-call" && chunk.toolCall) callbacks.onToolCall(chunk.toolCall);
         else if (chunk.type === "error" && end()) callbacks.onError(errorText(chunk));
         else if (chunk.type === "done" && end()) {

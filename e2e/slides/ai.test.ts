@@ -11,6 +11,7 @@ import {
   openDeck,
   pickPath,
   type SlidesEditor,
+  shownInPassing,
   startScriptedModel,
   startSlides,
   until,
@@ -514,6 +515,14 @@ test("stop, a refusal, broken arguments and changed settings each end the run on
   await send(editor, "说完");
   await answered(editor, "未能写完");
   expect(await chatOf(editor).locator("strong").textContent()).toBe("注意：");
+});
+
+test("the panel tells that the model's service is busy until the repeated request is answered", async () => {
+  const { model, editor } = await openPanel();
+  model.script({ status: 429 }, { text: "好了" });
+  await shownInPassing(editor.page, "div", "模型服务繁忙，正在自动重试", () => send(editor, "试一试"));
+  await answered(editor, "好了");
+  expect(await chatOf(editor).textContent()).not.toContain("繁忙");
 });
 
 test("a dropped Word file and pasted pictures reach the model", async () => {

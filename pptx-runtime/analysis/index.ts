@@ -16,6 +16,7 @@ export { unbrokenScale } from "./audit/text-overflow.ts";
 export { cutOffPx } from "./audit/words.ts";
 export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";
 export { directionNote } from "./reading/direction.ts";
+export { collectLetteredInfos } from "./reading/letters.ts";
 export { hex6, solidHex6 } from "./reading/node-colors.ts";
 export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo, roomOf } from "./reading/node-infos.ts";

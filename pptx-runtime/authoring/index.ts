@@ -45,6 +45,7 @@ export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
 export { sharedElements, usualPlaces } from "./habits/page-frame.ts";
 export { planAdditions } from "./pages/additions.ts";
+export { isGoodbye, isShortGoodbye } from "./pages/closing-page.ts";
 export { emptiedCopyOps } from "./pages/emptied-copy.ts";
 export { missingOfDeck, strikingTexts } from "./pages/final-look.ts";
 export { missingLine } from "./pages/line-below-title.ts";

@@ -25,6 +25,8 @@ const FREEFORM = panel(2, [0, 0, 600, 300], "202020").replace(
   '<a:custGeom><a:pathLst><a:path w="9" h="9"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:lnTo><a:pt x="9" y="9"/></a:lnTo><a:lnTo><a:pt x="0" y="9"/></a:lnTo><a:close/></a:path></a:pathLst></a:custGeom>',
 );
 
+const CARD = text(2, [100, 100, 300, 200], "Revenue", { fill: "DDEEFF" });
+
 const PLANTED: [string, string[], ...RegExp[]][] = [
   ["a tidy page", [line(2, 64, 40), panel(3, [64, 160, 500, 300]), line(4, 88, 184), picture(5, [680, 160, 536, 400])]],
   ["8 px past the edge", [panel(2, [-8, 100, 100, 50])]],
@@ -150,6 +152,29 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /positioned text bounds intersect by/,
   ],
   ["a bite", [panel(2, [0, 0, 200, 100]), panel(3, [190, 50, 200, 100])], /panels intersect by 10×50px$/],
+  ["a strip on a card's upper edge", [panel(2, [0, 100, 400, 300]), panel(3, [-4, 60, 300, 80])]],
+  ["a badge on a card's corner", [CARD, text(3, [380, 80, 44, 44], "New", { fill: "C00000" })]],
+  [
+    "a text and an icon on a card with a heading",
+    [CARD, text(3, [120, 200, 260, 60], WORDS), picture(4, [330, 265, 32, 32])],
+  ],
+  [
+    "arrows that interlock",
+    [
+      panel(2, [0, 0, 300, 100], "E5E7EB", { preset: "chevron" }),
+      panel(3, [260, 0, 300, 100], "CCCCCC", { preset: "chevron" }),
+    ],
+  ],
+  [
+    "a badge on a card's words",
+    [CARD, text(3, [130, 95, 44, 44], "New", { fill: "C00000" })],
+    /^Overlap: e_2"Revenue" and e_3"New" intersect by 44×39px$/,
+  ],
+  [
+    "cards that collide",
+    [CARD, text(3, [350, 100, 300, 200], "\nCosts", { fill: "DDEEFF" })],
+    /^Overlap: .* intersect by 50×200px$/,
+  ],
   ["a panel in a panel", [panel(2, [0, 0, 600, 400]), panel(3, [50, 50, 200, 100])]],
   [
     "text under a panel",
@@ -176,7 +201,6 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
   [
     "words that run across a picture",
     [picture(2, [200, 90, 300, 100]), line(3, 100, 100)],
-    /^Overlap: .* intersect by 300×60px$/,
     /^Overlap: e_3".*" text runs across e_2\(picture\)$/,
   ],
   ["a title right above its line", [line(2, 100, 100), panel(3, [100, 126, 900, 1])]],

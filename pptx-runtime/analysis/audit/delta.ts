@@ -25,6 +25,7 @@ const AUDIT_ISSUE_KINDS = Object.entries({
 /** An id and its type, or an id and a preview, which may hold quotes of its own. */
 const LABEL = /([A-Za-z_][\w-]*)(?:"[^\n]{1,19}?"(?=$| [a-z[(]| \d+px past |'s |, leaving )|\([a-z-]+\))/g;
 const RAW = "raw|";
+const NOTHING_TO_REPAIR = "→ Nothing here needs repair; continue with the request.";
 const NOISE_PX = 2;
 const NOISE_CONTRAST = 0.15;
 /** Matches the colour of a text and its contrast. */
@@ -106,16 +107,16 @@ export function formatAuditDelta(delta: AuditDelta): string {
   if (actionable.length === 0) {
     return auditBlock([
       joinPresent(" ", ["✅ This change introduced no new layout issues.", context]),
-      "→ Nothing here needs repair; continue with the request.",
+      NOTHING_TO_REPAIR,
     ]);
   }
-  const newCount = introduced.filter((line) => !isMinor(line)).length;
+  const [newCount, worseCount] = [introduced, worsened].map((lines) => lines.filter((line) => !isMinor(line)).length);
   const omitted = actionable.length - MAX_ISSUES;
-  return formatAudit(actionable.slice(0, MAX_ISSUES), undefined, {
-    headline:
-      newCount + worsened.length > 0
-        ? `⚠️ This change introduced ${newCount} new issue(s) and worsened ${worsened.length} existing issue(s):`
-        : "✅ This change introduced no issue that must be mended.",
+  const isHarmless = !newCount && !worseCount;
+  return formatAudit(actionable.slice(0, MAX_ISSUES), isHarmless && !open ? NOTHING_TO_REPAIR : undefined, {
+    headline: isHarmless
+      ? "✅ This change introduced no issue that must be mended."
+      : `⚠️ This change introduced ${newCount} new issue(s) and worsened ${worseCount} existing issue(s):`,
     note: joinPresent("\n", [
       joinPresent(" ", [context, omitted > 0 && `${omitted} additional findings omitted from display.`]),
       ...(open || []),

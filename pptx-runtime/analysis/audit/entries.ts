@@ -49,6 +49,8 @@ export interface AuditEntry extends Layer, VisualBounds {
   readonly label: string;
   /** The ids of the groups around it, outermost first. */
   readonly groupPath: readonly string[];
+  /** The id of the SmartArt diagram that the element is part of. */
+  readonly diagram?: string | undefined;
   /** The position in the drawing order. Elements with a larger index are drawn later. */
   readonly nodeIndex: number;
   /** Undefined if the text is blank. */
@@ -77,7 +79,7 @@ function entriesOf(slide: RenderSlide): AuditEntry[] {
   const collided = collidingToolIds(slide.nodes);
   const backgroundArea = BACKGROUND_AREA_RATIO * areaOf(pageRect(slide));
   const entries: AuditEntry[] = [];
-  const walk = (nodes: readonly RenderNode[], origin: Origin, groupPath: readonly string[]) => {
+  const walk = (nodes: readonly RenderNode[], origin: Origin, groupPath: readonly string[], diagram?: string) => {
     for (const node of nodes) {
       if (node.decoration) continue;
       const id = projectedNodeId(node, collided);
@@ -86,12 +88,16 @@ function entriesOf(slide: RenderSlide): AuditEntry[] {
         ...layer,
         ...inkOf(layer, origin),
         id,
-        label: labelOf(node, id, groupPath),
+        // A diagram is only edited as a whole, and its parts get new ids whenever the slide is read.
+        label: diagram ? labelOf(node, diagram, []) : labelOf(node, id, groupPath),
         groupPath,
+        diagram,
         nodeIndex: entries.length,
         isBackground: node.type !== "table" && areaOf(layer) >= backgroundArea,
       });
-      if (node.type === "group") walk(node.children, layer, [...groupPath, id]);
+      if (node.type === "group") {
+        walk(node.children, layer, [...groupPath, id], diagram ?? (node.diagram ? id : undefined));
+      }
     }
   };
   walk(slide.nodes, PAGE_ORIGIN, []);

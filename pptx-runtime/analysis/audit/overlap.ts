@@ -1,57 +1,71 @@
-/** Finds overlapping content, and panels that partly overlap. */
+/** Finds content that covers words or collides with other content. */
+import { sumOf } from "../../../shared/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { largestFontPx } from "../reading/node-infos.ts";
 import {
   areaOf,
+  centreInside,
   deepIntersection,
   intersectionArea,
   intersectionRect,
   liesWithin,
-  rectGap,
-  unionRect,
 } from "../rectangles.ts";
 import { pairsOf } from "../tally.ts";
 import { sizeInPx } from "../wording.ts";
 import { type AuditEntry, seenBounds } from "./entries.ts";
 import { type AuditIssue, minorIssue, normalIssue } from "./issue.ts";
+import { coversPoint, isRectangular, opaqueColor } from "./paint.ts";
 
 /** The overlap that counts, in shares of the smaller element. */
 const OVERLAP_RATIO = 0.12;
 const OVERLAP_MIN_AREA = 400;
 const INK_MIN_AREA = 16;
 const INK_MIN_DEPTH = 2;
-/** The possible error of words whose place is only known from the layout of their lines. */
-const LINES_EPSILON_PX = 4;
+/** The height by which words have to overlap others, relative to the smaller ones. */
+const WORDS_MIN_DEPTH = 0.15;
+/** The part of a line's height in which most Latin letters are. */
+const LETTERS = { from: 0.1, to: 0.8 };
 const CARD_TEXT_CONTAINMENT = 0.9;
+/** The share of a text's words on a card for which they run across its edge. */
+const ACROSS = { least: 0.15, most: 0.9 };
 const AXIS_LABEL = { maxHeightEm: 1.5, baselineEm: 0.5, maxInterlockRatio: 0.6 };
+/** The minimum size of panels that are compared with each other. */
+const PANEL = { minW: 120, minH: 80 };
 /**
- * The minimum size of an overlap between two panels. If it is more than `maxShare` of the smaller one, the panels are
- * stacked intentionally.
+ * The minimum size of a collision. If it is more than `maxShare` of the smaller element, the elements are stacked
+ * intentionally.
  */
-const CARD_BITE = { minW: 120, minH: 80, minDepth: 6, minArea: 400, maxShare: 0.6 };
+const COLLISION = { minDepth: 6, minArea: 400, maxShare: 0.6 };
+/**
+ * The maximum size of a badge or strip, relative to the element whose edge it is on, and the maximum distance of its
+ * middle from that element, relative to its own size.
+ */
+const ATTACHED = { maxArea: 0.5, reach: 0.25 };
 
 export function overlapIssues(content: readonly AuditEntry[]): AuditIssue[] {
   const issues: AuditIssue[] = [];
   for (const [a, b] of pairsOf(content)) {
-    const issue = (a.text || b.text) && pairIssue(a, b);
+    const issue = (a.text || b.text) && !areOfOneDiagram(a, b) && pairIssue(a, b);
     if (issue) issues.push(issue);
   }
   return issues;
 }
 
 export function panelBiteIssues(entries: readonly AuditEntry[]): AuditIssue[] {
-  const { minW, minH, minDepth, minArea, maxShare } = CARD_BITE;
   const panels = entries.filter(
-    (entry) => isSolidPanel(entry) && entry.w >= minW && entry.h >= minH && !entry.isBackground,
+    (entry) => isSolidPanel(entry) && entry.w >= PANEL.minW && entry.h >= PANEL.minH && !entry.isBackground,
   );
-  const issues: AuditIssue[] = [];
-  for (const [a, b] of pairsOf(panels)) {
-    const bite = deepIntersection(a, b, minDepth, minArea);
-    if (!bite || areaOf(bite) > maxShare * Math.min(areaOf(a), areaOf(b))) continue;
-    if (liesWithin(a, b, 1) || liesWithin(b, a, 1)) continue;
-    issues.push(normalIssue("overlap", `Overlap: ${a.label} and ${b.label} panels intersect by ${sizeInPx(bite)}`));
-  }
-  return issues;
+  return [...pairsOf(panels)].flatMap(([a, b]) => {
+    const bite = areOfOneDiagram(a, b) ? undefined : collision(a, b);
+    return bite
+      ? normalIssue("overlap", `Overlap: ${a.label} and ${b.label} panels intersect by ${sizeInPx(bite)}`)
+      : [];
+  });
+}
+
+/** The shapes of a diagram interlock, and can't be moved separately. */
+function areOfOneDiagram(a: AuditEntry, b: AuditEntry): boolean {
+  return a.diagram !== undefined && a.diagram === b.diagram;
 }
 
 export function isSolidPanel({ shape, text }: AuditEntry): boolean {
@@ -70,31 +84,39 @@ export function isTextOnCard(a: AuditEntry, b: AuditEntry): boolean {
   return common > 0 && common >= CARD_TEXT_CONTAINMENT * areaOf(other);
 }
 
-function pairIssue(a: AuditEntry, b: AuditEntry): AuditIssue | undefined {
-  const common = intersectionRect(a, b);
-  const areLabels = common !== undefined && isAxisLabelPair(a, b, common.w);
-  const bothTrusted = hasTrustedInk(a) && hasTrustedInk(b);
-  const about = (finding: string) => `Overlap: ${a.label} and ${b.label} ${finding}`;
+/** Compares an element with one that is drawn later. */
+function pairIssue(below: AuditEntry, above: AuditEntry): AuditIssue | undefined {
+  const common = intersectionRect(below, above);
+  const areLabels = common !== undefined && isAxisLabelPair(below, above, common.w);
+  const bothTrusted = hasTrustedInk(below) && hasTrustedInk(above);
+  const about = (finding: string) => `Overlap: ${below.label} and ${above.label} ${finding}`;
 
-  if (areLabels && a.measuredTextBounds && b.measuredTextBounds) {
-    const met = inkIntersection(a.measuredTextBounds, b.measuredTextBounds);
+  if (areLabels && below.measuredTextBounds && above.measuredTextBounds) {
+    const met = inkIntersection(below.measuredTextBounds, above.measuredTextBounds);
     const what = bothTrusted ? "text ink" : "positioned text bounds";
     return met && normalIssue("overlap", about(`${what} intersect by ${sizeInPx(met)}`));
   }
-  if (isTextOnCard(a, b)) return undefined;
-  const inkMeets = bothTrusted ? inkIntersection(a.ink, b.ink) !== undefined : inkHitsFrame(a, b) || inkHitsFrame(b, a);
-  if (common && substantialOverlap(a, b)) {
-    if (areLabels && !inkMeets) return undefined;
-    return canDowngradeCleanInkPair(a, b)
-      ? minorIssue(
-          "overlap",
-          about(`box edges overlap by ${sizeInPx(common)} but the certified text ink does not intersect`),
-        )
-      : normalIssue("overlap", about(`intersect by ${sizeInPx(common)}`));
+  // Text on a picture is compared with what the picture shows, and text across its edge is a finding of its own.
+  if (common && below.node.type === "picture" && !isSolid(above)) return undefined;
+  if (common && substantialOverlap(below, above)) {
+    if (areWordsHit(below, above) || isAcross(above, below)) {
+      return normalIssue("overlap", about(`intersect by ${sizeInPx(common)}`));
+    }
+    if (isSolid(below) && isSolid(above)) {
+      return collision(below, above) && normalIssue("overlap", about(`intersect by ${sizeInPx(common)}`));
+    }
+    if (isSolid(below) || areLabels) return undefined;
+    return minorIssue(
+      "overlap",
+      about(`box edges overlap by ${sizeInPx(common)} but the certified text ink does not intersect`),
+    );
   }
-  if (!inkMeets) return undefined;
+  const inkMeets = bothTrusted
+    ? inkIntersection(below.ink, above.ink) !== undefined
+    : inkHitsFrame(below, above) || inkHitsFrame(above, below);
+  if (!inkMeets || !areWordsHit(below, above)) return undefined;
   if (bothTrusted) return normalIssue("overlap", about("text ink intersect outside their frames"));
-  const [inked, other] = hasTrustedInk(a) ? [a, b] : [b, a];
+  const [inked, other] = hasTrustedInk(below) ? [below, above] : [above, below];
   return normalIssue(
     "overlap",
     `Overlap: ${inked.label}'s out-of-frame text ink intersects ${other.label}'s visual bounds`,
@@ -111,31 +133,67 @@ function isAxisLabelPair(a: AuditEntry, b: AuditEntry, commonWidth: number): boo
   return areLow && areLevel && commonWidth < maxInterlockRatio * Math.min(a.w, b.w);
 }
 
+/** Tells whether words are on other words, on a chart or a table, or under something opaque. A picture may have words. */
+function areWordsHit(below: AuditEntry, above: AuditEntry): boolean {
+  const [under, over] = [wordsIn(below), wordsIn(above)];
+  const isHit = (word: PxRect, others: readonly PxRect[]) => others.some((other) => wordsMeet(word, other));
+  return (
+    under.some((word) => isHit(word, over) || (isSolid(above) && isCovered(word, above))) ||
+    (!below.shape && below.node.type !== "picture" && over.some((word) => isCovered(word, below)))
+  );
+}
+
+/** The boxes of the letters, word by word. For rotated text, this is the area of the whole text. */
+function wordsIn(entry: AuditEntry): readonly PxRect[] {
+  if (!entry.text || entry.textRuns.length > 0) {
+    const { from, to } = LETTERS;
+    return entry.textRuns.map(({ isWide, ...word }) =>
+      isWide ? word : { ...word, y: word.y + from * word.h, h: (to - from) * word.h },
+    );
+  }
+  return [hasTrustedInk(entry) ? entry.ink : (entry.textBounds ?? seenBounds(entry))];
+}
+
+function wordsMeet(a: PxRect, b: PxRect): boolean {
+  const met = inkIntersection(a, b);
+  return met !== undefined && met.h >= WORDS_MIN_DEPTH * Math.min(a.h, b.h);
+}
+
+function isCovered(word: PxRect, cover: AuditEntry): boolean {
+  const met = intersectionRect(word, cover);
+  return met !== undefined && wordsMeet(word, cover) && coversPoint(cover, met.x + met.w / 2, met.y + met.h / 2);
+}
+
+/** Tells whether a text without a fill is partly on a card and partly beside it. Overflowing text is another issue. */
+function isAcross(text: AuditEntry, card: AuditEntry): boolean {
+  if (isSolid(text) || !isSolid(card)) return false;
+  const words = wordsIn(text).filter((word) => liesWithin(word, text, INK_MIN_DEPTH));
+  const share = sumOf(words.map((word) => intersectionArea(word, card))) / sumOf(words.map(areaOf));
+  return share >= ACROSS.least && share <= ACROSS.most;
+}
+
+/** Tells whether an element hides what is below it. */
+function isSolid({ shape }: AuditEntry): boolean {
+  return !shape || shape.fill.kind === "image" || opaqueColor(shape.fill) !== undefined;
+}
+
 /**
- * Tells whether only the empty part of a text's frame overlaps the other element. What both elements paint must be
- * further apart than the possible error of its measurement.
+ * The area in which two cards collide. Undefined if one is on the other, or on its edge like a badge. Arrows and the like
+ * may interlock.
  */
-function canDowngradeCleanInkPair(a: AuditEntry, b: AuditEntry): boolean {
-  if (!isOpenText(a) && !isOpenText(b)) return false;
-  const [one, other] = [paintedArea(a), paintedArea(b)];
-  const gap = rectGap(one, other);
-  return gap > 0 && gap >= one.epsilonPx + other.epsilonPx;
+function collision(a: AuditEntry, b: AuditEntry): PxRect | undefined {
+  const { minDepth, minArea, maxShare } = COLLISION;
+  const common = deepIntersection(a, b, minDepth, minArea);
+  const [small, large] = areaOf(a) < areaOf(b) ? [a, b] : [b, a];
+  if (!common || areaOf(common) > maxShare * areaOf(small) || liesWithin(small, large, 1)) return undefined;
+  const areCards = [a, b].every(({ shape }) => !shape || isRectangular(shape));
+  return areCards && !isAttached(small, large) ? common : undefined;
 }
 
-/** Tells whether an element consists of words whose place is known, without a fill or an outline around them. */
-function isOpenText(entry: AuditEntry): boolean {
-  const { shape, textBounds } = entry;
-  const isBare = shape?.fill.kind === "none" && !shape.stroke && !shape.fillOverlay;
-  return hasTrustedInk(entry) || (isBare && textBounds !== undefined);
-}
-
-function paintedArea(entry: AuditEntry): PxRect & { readonly epsilonPx: number } {
-  const { ink, inkKind, inkEpsilonPx, textBounds } = entry;
-  if (inkKind !== "fallback-box") return { ...ink, epsilonPx: inkEpsilonPx };
-  if (isOpenText(entry) && textBounds)
-    return { ...textBounds, epsilonPx: Math.max(LINES_EPSILON_PX, textBounds.epsilonPx) };
-  const painted = [seenBounds(entry), ...(textBounds ? [textBounds] : [])];
-  return { ...(unionRect(painted) ?? ink), epsilonPx: 0 };
+function isAttached(small: PxRect, large: PxRect): boolean {
+  const [dx, dy] = [ATTACHED.reach * small.w, ATTACHED.reach * small.h];
+  const around = { x: large.x - dx, y: large.y - dy, w: large.w + 2 * dx, h: large.h + 2 * dy };
+  return areaOf(small) <= ATTACHED.maxArea * areaOf(large) && centreInside(small, around);
 }
 
 function inkHitsFrame(owner: AuditEntry, other: AuditEntry): boolean {

@@ -4,11 +4,11 @@ import type { PxRect, TextLayout } from "../../render/index.ts";
 import { lineText, loneLineEnd } from "../../render/portable.ts";
 import type { TextFrameBounds } from "../../text-fit/portable.ts";
 import { unwrappedLines, wordsOf } from "../reading/node-text.ts";
-import { bottomOf, overshoots } from "../rectangles.ts";
+import { bottomOf, liesWithin, overshoots } from "../rectangles.ts";
 import { bestBy, neighbours } from "../tally.ts";
 import { EDGE_TOLERANCE_PX } from "./bounds.ts";
 import type { AuditEntry } from "./entries.ts";
-import { type AuditIssue, EDGES, normalIssue, pastEdges } from "./issue.ts";
+import { type AuditIssue, EDGES, minorIssue, normalIssue, pastEdges } from "./issue.ts";
 import { isTextOnCard, substantialOverlap } from "./overlap.ts";
 
 const OVERFLOW_TOLERANCE_PX = 4;
@@ -67,8 +67,10 @@ function measuredOverflow(
   const edges = EDGES.filter((edge) => Math.round(amounts[edge] - bounds.epsilonPx) > OVERFLOW_TOLERANCE_PX);
   if (edges.length === 0) return [];
   const what = bounds.kind === "ink" ? "text ink" : "laid-out text";
+  // Text that only runs into the margins of its frame doesn't leave it.
+  const issue = liesWithin(seen, { x, y, w, h }, bounds.epsilonPx) ? minorIssue : normalIssue;
   return [
-    normalIssue("overflow", `Text overflow: ${label} ${what} runs ${pastEdges(edges, amounts, " of its content box")}`),
+    issue("overflow", `Text overflow: ${label} ${what} runs ${pastEdges(edges, amounts, " of its content box")}`),
   ];
 }
 

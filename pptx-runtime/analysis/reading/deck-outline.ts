@@ -2,8 +2,9 @@
 import { roundTo } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { joinPresent, pageRef } from "../wording.ts";
-import { collectNodeInfos, hasText } from "./node-infos.ts";
-import type { OutlineSlide } from "./outline-slide.ts";
+import { collectLetteredInfos } from "./letters.ts";
+import { hasText } from "./node-infos.ts";
+import type { OutlineElement, OutlineSlide } from "./outline-slide.ts";
 import {
   compactSlideSummary,
   elementPreview,
@@ -70,14 +71,17 @@ export function truncateOutline(text: string, budget?: number): string {
 function pageElements(deck: OutlinedDeck, slide: RenderSlide, index: number): string {
   const outline = deck.outlineSlides?.[index];
   const background = outline?.background ? modelFillTag(outline.background) : fillTag(slide.background);
-  const infos = collectNodeInfos(slide);
+  const infos = collectLetteredInfos(slide);
   // The title of a page can be in a group.
   const textsOfGroup = (id: string) => infos.filter((info) => info.groupId === id && hasText(info)).map(elementPreview);
+  // The model's record has no texts of tables.
+  const tables = new Map(infos.flatMap((info) => (info.type === "table" ? [[info.id, info]] : [])));
+  const preview = (element: OutlineElement) => {
+    const table = tables.get(element.id);
+    return table ? elementPreview(table) : modelElementPreview(element, deck.sizeEmu.cx / slide.widthPx);
+  };
   const previews = outline
-    ? outline.elements.flatMap((element) => [
-        modelElementPreview(element, deck.sizeEmu.cx / slide.widthPx),
-        ...textsOfGroup(element.id),
-      ])
+    ? outline.elements.flatMap((element) => [preview(element), ...textsOfGroup(element.id)])
     : infos.map(elementPreview);
   return [pageHeader(index, deck.slideIds?.[index], [`bg ${background}`]), ...previews].join("\n  ");
 }

@@ -3,7 +3,8 @@ import { maxOf } from "../../../shared/index.ts";
 import type { RenderFill, RenderSlide } from "../../render/index.ts";
 import { orderedUnique } from "../tally.ts";
 import { joinPresent, pageRef, percent } from "../wording.ts";
-import { collectNodeInfos, hasText, type NodeInfo } from "./node-infos.ts";
+import { collectLetteredInfos } from "./letters.ts";
+import { hasText, type NodeInfo } from "./node-infos.ts";
 import type { OutlineElement, OutlineFill } from "./outline-slide.ts";
 import { emuToPx, ptToPx } from "./units.ts";
 
@@ -27,7 +28,7 @@ export function pageHeader(index: number, slideId: string | undefined, facts: re
 }
 
 export function compactSlideSummary(slide: RenderSlide, index: number, slideId?: string): string {
-  const infos = collectNodeInfos(slide);
+  const infos = collectLetteredInfos(slide);
   const fills = orderedUnique(infos.map(({ fill }) => fill)).join(",");
   const textColors = orderedUnique(infos.map(({ textColor }) => textColor)).join(",");
   const sizes = [...new Set(infos.flatMap(({ fontSizePx }) => fontSizePx ?? []))].sort((a, b) => b - a);

@@ -48,6 +48,27 @@ e_12 | picture | pos(680,160) size 536×400 rotation 3° | (no text)
   expect(formatSlideDump(await pageOf([]))).toBe("Canvas 1280×720px\n(no elements on this page)");
 });
 
+test("a page's dump tells how letters look now, in tables and shrunk texts as well", async () => {
+  const shrunk = text(2, [0, 0, 600, 80], "Plan", { px: 40 }).replace(
+    /<a:bodyPr([^>]*)\/>/,
+    '<a:bodyPr$1><a:normAutofit fontScale="50000"/></a:bodyPr>',
+  );
+  const cells = tableXml(
+    [
+      ["Region", "Sales"],
+      ["East", "7"],
+    ],
+    { id: 3 },
+  )
+    .replaceAll(/<a:rPr[^>]*\/>/g, '<a:rPr sz="1200"/>')
+    .replace('<a:rPr sz="1200"/>', '<a:rPr sz="1500" b="1"/>');
+  const title = text(4, [0, 300, 600, 80], "").replace("<p:nvPr/>", '<p:nvPr><p:ph type="title"/></p:nvPr>');
+  const dump = formatSlideDump(await pageOf([shrunk, cells, title]));
+  expect(dump).toContain("font 20px (set to 40px, shrunk to fit)");
+  expect(dump).toMatch(/^e_3 \| table \| .* font 20px, 16px \| text#000000 \| first row text#000000 bold$/m);
+  expect(dump).toContain("e_4 | text | title placeholder |");
+});
+
 test("who reads a deck in Arabic is told from which side", async () => {
   const arabic = await pageOf([
     text(2, [0, 0, 600, 40], "العمل يسير وفق الخطة"),

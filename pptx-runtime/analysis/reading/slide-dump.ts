@@ -1,13 +1,11 @@
 /** Lists all elements of a page with their ids, boxes, colours and texts. */
 
-import { roundTo } from "../../../shared/index.ts";
 import type { ChartTextItem } from "../../file/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
-import { statedSizePx } from "../../render/portable.ts";
 import { joinPresent } from "../wording.ts";
+import { collectLetteredInfos, formatLetters, formatSizes } from "./letters.ts";
 import { nodeIndex } from "./node-ids.ts";
-import { collectNodeInfos, type NodeInfo } from "./node-infos.ts";
-import { layoutOf, wordsOf } from "./node-text.ts";
+import type { NodeInfo } from "./node-infos.ts";
 
 /** An element of the slide state, as far as it tells a chart's texts. */
 interface ChartTextState {
@@ -16,42 +14,35 @@ interface ChartTextState {
   readonly chartText?: readonly ChartTextItem[];
 }
 
-export function formatSlideDump(slide: RenderSlide, charts: readonly ChartTextState[] = []): string {
-  const infos = collectNodeInfos(slide);
+/** Without `charts`, the caller tells the texts of charts itself. */
+export function formatSlideDump(slide: RenderSlide, charts?: readonly ChartTextState[]): string {
+  const infos = collectLetteredInfos(slide);
   const nodes = nodeIndex(slide);
   const blocks = infos.map(
-    (info) =>
-      headLine(info, smallerSizes(info, nodes.get(info.id))) +
-      (info.type === "chart" ? chartTexts(info, charts) : ownText(info)),
+    (info) => headLine(info, nodes.get(info.id)) + (info.type === "chart" ? chartTexts(info, charts) : ownText(info)),
   );
-  const colorless = infos.filter(({ type, strokeColor }) => (type === "picture" || type === "chart") && !strokeColor);
-  const colorlessTypes = [...new Set(colorless.map(({ type }) => type))].join("/");
+  const hasUnknownColors = infos.some(({ type, strokeColor }) => type === "picture" && !strokeColor);
   return joinPresent("\n", [
     `Canvas ${slide.widthPx}×${slide.heightPx}px`,
     blocks.join("\n---\n") || "(no elements on this page)",
-    colorlessTypes && `(${colorlessTypes} colors not available)`,
+    hasUnknownColors && "(picture colors not available)",
   ]);
 }
 
-/** The sizes of letters that are smaller than the largest ones of their text, such as those of sub-points. */
-function smallerSizes({ fontSizePx = 0 }: NodeInfo, node: RenderNode | undefined): number[] {
-  const layout = layoutOf(node);
-  const sizes = new Set((layout ? wordsOf(layout) : []).map((run) => roundTo(statedSizePx(run), 1)));
-  return [...sizes].filter((size) => size < fontSizePx).sort((a, b) => b - a);
-}
-
-function headLine(info: NodeInfo, smaller: readonly number[]): string {
-  const { x, y, w, h, rotation, fontSizePx, fill, textColor, strokeColor } = info;
+function headLine(info: NodeInfo, node: RenderNode | undefined): string {
+  const { x, y, w, h, rotation, fill, textColor, strokeColor } = info;
   return joinPresent(" | ", [
     info.id,
     info.type,
     editability(info),
+    !info.locked && node && "placeholder" in node && node.placeholder && `${node.placeholder} placeholder`,
     joinPresent(" ", [
       `pos(${x},${y}) size ${w}×${h}`,
       rotation !== 0 && `rotation ${Math.round(rotation)}°`,
-      fontSizePx !== undefined && `font ${[fontSizePx, ...smaller].map((size) => `${size}px`).join(", ")}`,
+      formatSizes(info, node),
     ]),
     joinPresent(" ", [fill && `fill${fill}`, textColor && `text${textColor}`, strokeColor && `stroke${strokeColor}`]),
+    formatLetters(node),
   ]);
 }
 
@@ -68,7 +59,8 @@ function ownText({ text }: NodeInfo): string {
   return text ? `\n${text}` : " | (no text)";
 }
 
-function chartTexts({ id }: NodeInfo, charts: readonly ChartTextState[]): string {
+function chartTexts({ id }: NodeInfo, charts?: readonly ChartTextState[]): string {
+  if (!charts) return "";
   const items = charts.find((chart) => chart.id === id || chart.aliases.includes(id))?.chartText ?? [];
   if (items.length === 0) return " | (chart text unavailable; do not assume this chart has no text)";
   const lines = items.map(({ text, editable, reason, warning, ...target }) =>

@@ -22,6 +22,7 @@ import { areaLike } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
 import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
 import { type ChapterStart, chapterStart } from "./chapter-pages.ts";
+import { closingModel } from "./closing-page.ts";
 import { type PageTexts, ROLES, type Role } from "./page-texts.ts";
 import {
   chapterLayout,
@@ -91,13 +92,20 @@ export function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, t
   const alone = ops.every((op) => op === title) && !isOwnDesign ? textOf(title?.paragraphs).trim() : "";
   const layoutOfChapters = hasOwnLooks ? undefined : chapterLayout(deck, alone);
   const chapter = layoutOfChapters ? undefined : chapterStart(slides, alone);
+  const isText = ops.every((op) => op === title || op === body);
+  const closing =
+    isText && !isOwnDesign && !layoutOfChapters && !chapter
+      ? closingModel(slides, { title: textOf(title?.paragraphs).trim(), body: textOf(body?.paragraphs).trim() })
+      : undefined;
   const start = isOwnDesign
     ? {}
     : layoutOfChapters
       ? { layout: layoutOfChapters }
       : chapter
         ? { model: chapter.model }
-        : startingPage(deck, anchor, page, needs, hasOwnLooks);
+        : closing
+          ? { model: closing }
+          : startingPage(deck, anchor, page, needs, hasOwnLooks);
   const { model, layout } = start;
   const copied = model ?? (hasOwnLooks && !isOwnDesign ? framedPage(slides, anchor) : undefined);
   const empty = !copied && layout ? deck.layoutPage?.(layout.path) : undefined;

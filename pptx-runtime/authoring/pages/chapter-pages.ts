@@ -6,7 +6,7 @@ import { collectNodeInfos, hasText, likeliestTitle, type NodeInfo, nodeIndex } f
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { widthOf } from "../designed/type-fit.ts";
-import { coversOf, type ModelPage, ownElements } from "../habits/model-page.ts";
+import { coversOf, type ModelPage, ownElements, templateKey } from "../habits/model-page.ts";
 import { isAtMargin, placeholderOf } from "../habits/page-frame.ts";
 import { nodeOp } from "../node-ops.ts";
 
@@ -100,18 +100,21 @@ function numeral(number: number, like: string): string {
 }
 
 /**
- * Tells whether the first page is a cover: it has a subtitle, or a background that no other page has. A cover's title
- * may have any position.
+ * Tells whether the first page is a cover: it has a subtitle, or a background or drawings of the template that no
+ * other page has. A cover's title may have any position.
  */
-function isCoverOf([first, ...others]: readonly RenderSlide[]): boolean {
-  const ground = JSON.stringify(first?.background);
-  return (
-    (first && coversOf([first]).size > 0) || others.every(({ background }) => JSON.stringify(background) !== ground)
-  );
+export function isCoverOf([first, ...others]: readonly RenderSlide[]): boolean {
+  const groundOf = (slide?: RenderSlide) => JSON.stringify(slide?.background) + templateKey(slide);
+  return (first && coversOf([first]).size > 0) || others.every((slide) => groundOf(slide) !== groundOf(first));
 }
 
 /** Reads a slide as a chapter page or a cover. Undefined if it contains more than a title and a number. */
-function openingPage(slide: RenderSlide, slideIndex: number, isAnywhere: boolean): OpeningPage | undefined {
+export function openingPage(
+  slide: RenderSlide,
+  slideIndex: number,
+  isAnywhere: boolean,
+  maxLength = MAX_LENGTH,
+): OpeningPage | undefined {
   const own = ownElements(slide);
   if (!own || slide.hidden || own.some(({ type }) => type === "chart" || type === "table")) return undefined;
   const nodes = nodeIndex(slide);
@@ -129,7 +132,7 @@ function openingPage(slide: RenderSlide, slideIndex: number, isAnywhere: boolean
   const { length } = written.map(({ text }) => text).join("");
   const isNote = mark && BARE_NUMBER.test(mark.text.trim()) && (mark.fontSizePt ?? 0) < (title?.fontSizePt ?? 0);
   // A page with several numbers lists the chapters, or shows a diagram.
-  if (!title || marks.length > 1 || isNote || !(isAnywhere || isInMiddle(title)) || length > MAX_LENGTH)
+  if (!title || marks.length > 1 || isNote || !(isAnywhere || isInMiddle(title)) || length > maxLength)
     return undefined;
   const content = texts.filter((info) => info !== title && info !== mark && !isAtMargin(info, slide));
   return {

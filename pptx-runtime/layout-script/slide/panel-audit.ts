@@ -21,9 +21,14 @@ export function underRunTimeIds(slide: RenderSlide): RenderSlide {
   return { ...slide, nodes: slide.nodes.map(bare) };
 }
 
+/** The issues that must be mended. The panel's model would repair minor ones as well, and so change a good slide. */
+export function panelFindings(slide: RenderSlide, paint?: PaintPage): string[] {
+  return collectSlideLayoutIssues(slide, paint).issues.flatMap(({ text, minor }) => (minor ? [] : text));
+}
+
 /** Issues are recognised by the elements' durable ids, and reported with the ids that the panel's scripts use. */
 export function auditPanelChange(before: RenderSlide, after: RenderSlide, paint?: PaintPage): string {
-  const findings = (slide: RenderSlide) => collectSlideLayoutIssues(slide, paint).issues.map(({ text }) => text);
+  const findings = (slide: RenderSlide) => panelFindings(slide, paint);
   const [old, now] = [findings(before), findings(after)];
   const { introduced, worsened, uncompared } = diffAuditIssues(old, now);
   const fresh = new Set([...introduced, ...worsened, ...uncompared.filter((line) => !old.includes(line))]);

@@ -1,6 +1,6 @@
 /** Runs a script of the editor's AI panel. The result is a summary for the model. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
-import { collectNodeInfos, editable, type NodeInfo, pxToPt } from "../../analysis/index.ts";
+import { collectLetteredInfos, editable, type NodeInfo, pxToPt } from "../../analysis/index.ts";
 import type { EditScript } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { auditPanelChange, underRunTimeIds } from "./panel-audit.ts";
@@ -27,7 +27,7 @@ type PanelScriptResult<Slide extends RenderSlide> =
 
 /** The elements of a slide, with the run-time ids that the page uses for the selection. */
 export function panelNodeInfos(slide: RenderSlide): readonly NodeInfo[] {
-  return collectNodeInfos(underRunTimeIds(slide));
+  return collectLetteredInfos(underRunTimeIds(slide));
 }
 
 export async function runPanelScript<Slide extends RenderSlide>(

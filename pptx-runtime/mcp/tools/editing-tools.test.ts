@@ -573,13 +573,13 @@ test("whoever fills a copied page hears what it still shows, and which element i
 
 test("an edit isn't blamed for what the same agent left amiss before, of which it is told apart", async () => {
   const { agent } = await agentOn(reportDeck());
-  const ovals = [300, 450].map((x) => ({
+  const panels = [300, 450].map((x) => ({
     op: "addElement",
-    kind: "ellipse",
+    kind: "rect",
     fill: "#88AAFF",
     offset: { x, y: 300, cx: 300, cy: 300 },
   }));
-  const made = (await agent.call("append_slide", { ops: ovals })).json;
+  const made = (await agent.call("append_slide", { ops: panels })).json;
   expect(made.layoutAudit).toContain("Found 1 issue(s)");
   const { json } = await agent.call("apply_semantic_theme", { preset: "executive-blue" });
   expect(json.layoutAudit).toContain("This change introduced no new layout issues.");

@@ -1206,6 +1206,26 @@ test.each([
   expect(titles).toEqual(places);
 });
 
+test.each([
+  ["thanks alone", "谢谢观看", undefined, ["#0B2545", "谢谢观看 at 230"]],
+  ["thanks and a contact", "Thank you", "Min Wang", ["#0B2545", "Thank you at 230", "Min Wang at 340"]],
+  ["a title that thanks nobody", "Outlook", undefined, ["Outlook at 40"]],
+])("a page at the end looks like the cover if it closes the deck: %s", async (_, title, text, shown) => {
+  const opening = [
+    shapeXml({ id: 2, box: px(0, 0, 1280, 720), properties: solidFillXml("0B2545") }),
+    shapeXml({ id: 3, box: px(90, 230, 1000, 90), paragraphs: run("Third quarter", 'sz="4400">') }),
+    shapeXml({ id: 4, box: px(90, 340, 900, 50), paragraphs: run("Finance", 'sz="2000">') }),
+    shapeXml({ id: 5, box: px(90, 570, 500, 40), paragraphs: run("October", 'sz="1400">') }),
+  ];
+  const pages = [opening, [titled("First"), body], [titled("Second"), body]];
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: pages.map((shapes) => ({ shapes })) }));
+  const ops = [named("@title", title), ...(text ? [named("@body", text)] : [])];
+  await agent.call("append_slide", { ops });
+  expect(collectNodeInfos(snapshot().slides[3]!).map((info) => info.fill ?? `${info.text} at ${info.y}`)).toEqual(
+    shown,
+  );
+});
+
 test("points in a text box have the bullets and the air of the deck's lists", async () => {
   const looks =
     '<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft><a:buClr><a:srgbClr val="C00000"/></a:buClr><a:buChar char="◆"/></a:pPr>';

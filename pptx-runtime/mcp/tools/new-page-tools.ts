@@ -3,7 +3,7 @@ import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
 import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
 import { collectNodeInfos, hasText, likeliestTitle } from "../../analysis/index.ts";
-import { missingLine, newPageCommands, planNewPage } from "../../authoring/index.ts";
+import { isGoodbye, isShortGoodbye, missingLine, newPageCommands, planNewPage } from "../../authoring/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
 import { auditAddedPage, pagesLeftBlank } from "../framework/audits.ts";
@@ -26,7 +26,7 @@ const newPageArgs = {
   expectedRevision: revisionSchema.optional(),
 };
 
-const ON_NEW_PAGES = `The page comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. What you leave unwritten is removed. The other ops are those of apply_ops, all aimed at the new page; deck-wide and structural ops are refused, and describe_ops explains unfamiliar fields. Returns the new slideId and the page's layout audit. Pass expectedRevision to be refused if the deck has changed, or omit it when several agents each build a page at once.`;
+const ON_NEW_PAGES = `The page comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. What you leave unwritten is removed. A page that only thanks the audience, or asks for questions, looks like the deck's cover; draw nothing on it yourself. The other ops are those of apply_ops, all aimed at the new page; deck-wide and structural ops are refused, and describe_ops explains unfamiliar fields. Returns the new slideId and the page's layout audit. Pass expectedRevision to be refused if the deck has changed, or omit it when several agents each build a page at once.`;
 
 type NewPageRequest = z.infer<z.ZodObject<typeof newPageArgs>>;
 
@@ -62,14 +62,6 @@ export const composeSlideTool = defineTool({
       anchorIndex: (snapshot) => indexOfSlide(snapshot, "insertAfterSlideId", request.insertAfterSlideId),
     }),
 });
-
-const GOODBYE =
-  /谢谢|謝謝|感[谢謝](?:聆听|倾听|观看|您|大家|各位|$)|^致谢$|指正|\bthank(?:s| you)\b|^(?:q ?& ?a|(?:any )?questions|the end)\b/i;
-/**
- * The maximum text lengths of a closing page, in characters. With more text, it is a content page, whatever its title
- * is.
- */
-const MAX_GOODBYE_LENGTH = { title: 40, page: 200 };
 
 const MAKING_OPS = ["duplicateSlide", "addSlideWithLayout", "addBlankSlide"];
 
@@ -117,8 +109,9 @@ function closingPageBefore({ slides, slideIds }: DeckSnapshot, newIndex: number)
   const texts = collectNodeInfos(slide).filter((info) => !info.locked && hasText(info));
   const title = likeliestTitle(texts, slide)?.text.trim() ?? "";
   const { length } = texts.map(({ text }) => text).join("");
-  const isLast = GOODBYE.test(title) || isSecondCover(slides.slice(0, newIndex));
-  if (!isLast || title.length > MAX_GOODBYE_LENGTH.title || length > MAX_GOODBYE_LENGTH.page) return [];
+  const isLast =
+    isGoodbye(title, length) || (isShortGoodbye(title, length) && isSecondCover(slides.slice(0, newIndex)));
+  if (!isLast) return [];
   const move = JSON.stringify({ slideId: slideIds[newIndex - 1], toPage: newIndex + 1 });
   const after = JSON.stringify({ insertAfterSlideId: slideIds[newIndex] });
   return [

@@ -24,7 +24,7 @@ import { OUTSIDE_THE_DECK, type Page, requirePage, type ToolCall } from "../fram
 import { canvasOf } from "../ops/deck-units.ts";
 
 const TABLE_HINT =
-  'Table cell typography: read_slide with detail:"state" gives table.rows[row][col].text.paragraphs[].runs[] (fontSize in px, fontFamily, eaFont). The text sizes above do not describe table cells.';
+  'Single table cells: read_slide with detail:"state" gives table.rows[row][col].text.paragraphs[].runs[] (fontSize in px where it is set, fontFamily, eaFont).';
 
 const pageIndexSchema = z.int().optional().describe("0-based page index: P1 is 0. Give this or slideId.");
 
@@ -63,7 +63,7 @@ export const readSlideTool = defineTool({
   kind: "read",
   onPage: true,
   description:
-    'Read one page before you edit it. detail "elements" (default) lists the rendered elements with ids, full text, px geometry and the editable texts of charts. detail "state" gives JSON: hidden flag, notes, comments, transition, header and footer, animations, chart data, every paragraph and run, and native tables (cells at table.rows[row][col]). Font sizes, column widths and row heights are px; an absent fontSize means unspecified. There are no other modes.',
+    'Read one page before you edit it. detail "elements" (default) lists the rendered elements with ids, full text, px geometry and the editable texts of charts. detail "state" gives JSON: hidden flag, notes, comments, transition, header and footer, animations, chart data, every paragraph and run, and native tables (cells at table.rows[row][col]). Font sizes, column widths and row heights are px; an absent fontSize means that the text inherits its size, which "elements" tells as it is shown. There are no other modes.',
   args: { slideIndex: pageIndexSchema, detail: z.enum(["elements", "state"]).default("elements") },
   run({ slideIndex, detail }, call) {
     const snapshot = call.readSnapshot();

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { collectNodeInfos, pxToPt } from "../../analysis/index.ts";
+import { collectLetteredInfos, pxToPt } from "../../analysis/index.ts";
 import { scriptWithRoundMarks } from "../../authoring/index.ts";
 import { runLayoutScript } from "../../layout-script/index.ts";
 import { auditChangedPage } from "../framework/audits.ts";
@@ -11,7 +11,7 @@ import { canvasOf } from "../ops/deck-units.ts";
 
 const DESCRIPTION = `Edit the existing elements of one page with a short synchronous script, best for computed layout such as aligning, distributing or restyling many elements. All edits commit as one transaction, and the result carries a layout audit of what changed.
 
-Globals: els, the page's elements as {id, type, text, x, y, w, h, rotation, inGroup, groupId, locked}, and canvas {w, h}. Lengths are px, angles degrees.
+Globals: els, the page's elements as {id, type, text, x, y, w, h, rotation, fontSizePx (of the largest letters), fill, textColor, inGroup, groupId, locked}, and canvas {w, h}. Lengths are px, angles degrees.
 Functions:
 setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy(id, dw, dh)
 setText(id, text or paragraphs): replaces the whole text; use the replace_text tool to keep mixed formatting
@@ -35,7 +35,7 @@ export const executeSlideScriptTool = defineTool({
     const before = call.readSnapshot();
     const { slide } = requirePage(before, slideIndex);
     const { w, h, factor } = canvasOf(before);
-    const elements = collectNodeInfos(slide);
+    const elements = collectLetteredInfos(slide);
     const {
       ops: boxes,
       edits,

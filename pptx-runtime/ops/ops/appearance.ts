@@ -11,9 +11,9 @@ import {
   type TextBodyPatch,
 } from "../../file/index.ts";
 import { emuRect, FOUR_SIDES, isFiniteNumber, readChoice, readField, TEXT_ANCHORS } from "../fields.ts";
-import { GuidedError, needs, refusal } from "../guided-error.ts";
+import { elementSent, GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
-import { editTarget, resolveElement, resolveElementOrChild, targetId } from "../targets.ts";
+import { editTarget, resolveElement, resolveElementOrChild } from "../targets.ts";
 import { LINK_TARGET } from "./edit-paragraphs.ts";
 import { moveOnSlide } from "./placement.ts";
 
@@ -50,7 +50,7 @@ export const APPEARANCE_OPS = [
     }),
     apply({ target, crop, box }, _ctx, op) {
       if (!editTarget(target, (slide, id) => editPictureSrcRect(slide, id, crop)))
-        throw refusal(op, `element "${targetId(target)}" is not a croppable picture`);
+        throw refusal(op, `${elementSent(op)} is not a croppable picture`);
       if (box) moveOnSlide(op, target, box);
       return { after: crop };
     },
@@ -66,7 +66,7 @@ export const APPEARANCE_OPS = [
     },
     apply({ target, opacity }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setPictureOpacity(slide, id, opacity)))
-        throw refusal(op, `element "${targetId(target)}" is not a picture`);
+        throw refusal(op, `${elementSent(op)} is not a picture`);
       return { after: opacity };
     },
   }),
@@ -77,7 +77,7 @@ export const APPEARANCE_OPS = [
     validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
     apply({ target, anchor }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setElementTextAnchor(slide, id, anchor)))
-        throw refusal(op, `element "${targetId(target)}" has no text body`);
+        throw refusal(op, `${elementSent(op)} has no text body`);
       return { after: anchor };
     },
   }),
@@ -91,7 +91,7 @@ export const APPEARANCE_OPS = [
     }),
     apply({ target, props }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setElementTextBodyProps(slide, id, props)))
-        throw refusal(op, `element "${targetId(target)}" has no text body`);
+        throw refusal(op, `${elementSent(op)} has no text body`);
       return { after: props };
     },
   }),
@@ -101,7 +101,7 @@ export const APPEARANCE_OPS = [
     scope: "slide",
     validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", LINK_OR_NONE) }),
     apply({ index, el, link }, { opened }, op) {
-      if (!setElementLink(opened, index, el.id, link)) throw refusal(op, `element "${el.id}" does not accept links`);
+      if (!setElementLink(opened, index, el.id, link)) throw refusal(op, `${elementSent(op)} does not accept links`);
       return { after: link };
     },
   }),

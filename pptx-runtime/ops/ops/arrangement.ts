@@ -1,6 +1,6 @@
 import { deleteElement, groupElements, reorderElement, ungroupElement } from "../../file/index.ts";
 import { readChoice } from "../fields.ts";
-import { needs, refusal } from "../guided-error.ts";
+import { elementSent, needs, refusal } from "../guided-error.ts";
 import { defineOp } from "../op.ts";
 import { resolveElement, resolveElementRefs, resolveSlide } from "../targets.ts";
 
@@ -12,7 +12,7 @@ export const ARRANGEMENT_OPS = [
     scope: "slide",
     validate: (op, ctx) => resolveElement(ctx, op, { allowPart: true }),
     apply({ slide, el }, { opened }, op) {
-      if (!deleteElement(opened, slide, el.id)) throw refusal(op, `element "${el.id}" could not be removed`);
+      if (!deleteElement(opened, slide, el.id)) throw refusal(op, `${elementSent(op)} could not be removed`);
       return { before: { type: el.type } };
     },
   }),
@@ -22,7 +22,7 @@ export const ARRANGEMENT_OPS = [
     scope: "slide",
     validate: (op, ctx) => ({ ...resolveElement(ctx, op), dir: readChoice(op, "dir", Z_ORDER_MOVES) }),
     apply({ slide, el, dir }, _ctx, op) {
-      if (!reorderElement(slide, el.id, dir)) throw refusal(op, `element "${el.id}" is already at that extreme`);
+      if (!reorderElement(slide, el.id, dir)) throw refusal(op, `${elementSent(op)} is already at that extreme`);
       return { after: dir };
     },
   }),

@@ -3,10 +3,10 @@ import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
 import { type EffectsPatch, setElementEffects } from "../../file/index.ts";
 import { readField } from "../fields.ts";
-import { type GuidedError, needs, refusal } from "../guided-error.ts";
+import { elementSent, type GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { FACTOR, FILE_NUMBER, SKEW_DEGREES } from "../ranges.ts";
-import { editTarget, resolveElementOrChild, targetId } from "../targets.ts";
+import { editTarget, resolveElementOrChild } from "../targets.ts";
 
 /** A blur, distance or direction that is zero if it is missing. */
 const ZERO_BY_DEFAULT = FILE_NUMBER.default(0);
@@ -64,7 +64,7 @@ export const EFFECT_OPS = [
     validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), effects: readEffects(op) }),
     apply({ target, effects }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setElementEffects(slide, id, effects)))
-        throw refusal(op, `element "${targetId(target)}" does not support effects`);
+        throw refusal(op, `${elementSent(op)} does not support effects`);
       return { after: op.effects };
     },
   }),

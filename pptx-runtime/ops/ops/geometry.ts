@@ -10,7 +10,7 @@ import {
   setShapePresetGeometry,
 } from "../../file/index.ts";
 import { readCustomGeometry, readText, withinFormat } from "../fields.ts";
-import { GuidedError, needs, refusal } from "../guided-error.ts";
+import { elementSent, GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { type ChildTarget, type ElementTarget, resolveElement, resolveElementOrChild } from "../targets.ts";
 
@@ -76,6 +76,6 @@ function readPreset(op: OpRecord): string {
 
 function noPreset(op: OpRecord, target: ElementTarget | ChildTarget): GuidedError {
   return "el" in target
-    ? refusal(op, `element "${target.el.id}" has no preset geometry`)
+    ? refusal(op, `${elementSent(op)} has no preset geometry`)
     : refusal(op, `no child "${target.childId}" in group "${target.group.id}", or it has no preset geometry`);
 }

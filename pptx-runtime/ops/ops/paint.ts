@@ -12,7 +12,7 @@ import {
   strokePatchToModel,
 } from "../../file/index.ts";
 import { fourSides, imageSourceOf, isFiniteNumber, isNonEmptyList, readField } from "../fields.ts";
-import { GuidedError, needs, refusal } from "../guided-error.ts";
+import { elementSent, GuidedError, needs, refusal } from "../guided-error.ts";
 import { defineOp, type OpContext, type OpRecord, targetOf } from "../op.ts";
 import { DEGREES, FACTOR } from "../ranges.ts";
 import {
@@ -71,7 +71,7 @@ const setFillOp = defineOp({
     if ("el" in target) {
       const { slide, el } = target;
       const before = el.fill;
-      if (!setElementFill(opened, slide, el.id, fill)) throw refusal(op, `element "${el.id}" does not support fill`);
+      if (!setElementFill(opened, slide, el.id, fill)) throw refusal(op, `${elementSent(op)} does not support fill`);
       return { before, after: fill };
     }
     const { slide, group, childId } = target;
@@ -171,7 +171,7 @@ function fillWithImage(
 ): string {
   const options = { groupId: groupIdOf(target), tile: op.tile === true };
   const mediaPath = setElementImageFill(opened, target.slide, targetId(target), source, options);
-  if (!mediaPath) throw refusal(op, `element "${targetId(target)}" does not support a picture fill`);
+  if (!mediaPath) throw refusal(op, `${elementSent(op)} does not support a picture fill`);
   return mediaPath;
 }
 

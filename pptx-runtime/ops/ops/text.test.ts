@@ -204,6 +204,10 @@ it.each([
   [setText({ runs: [], align: "middle" }), 'op "setText": paragraphs[0].align is not valid'],
   [on(EL.picture, "setFont", { font: { bold: true } }), "has no editable text to format."],
   [on(EL.shape, "setParagraphFormat", { format: { align: "left" } }), "has no paragraphs to format."],
+  [
+    on(EL.group, "setFont", { font: { bold: true } }),
+    `element "${EL.group}" has no editable text to format: it is a group`,
+  ],
 ])("refuses %j", async (op, message) => {
   expect(refusalOf(await openSampleDeck(), op)).toContain(message);
 });

@@ -2,6 +2,7 @@
 import { z } from "zod";
 import {
   adoptSampleFormat,
+  type ElementType,
   elementSpid,
   ensureRunLinkRels,
   findShapeTarget,
@@ -17,7 +18,7 @@ import {
   withResourceCleanup,
 } from "../../file/index.ts";
 import { readField } from "../fields.ts";
-import { refusal } from "../guided-error.ts";
+import { elementSent, type GuidedError, refusal } from "../guided-error.ts";
 import { defineOp, type OpRecord } from "../op.ts";
 import { TEXT_MARGIN } from "../ranges.ts";
 import {
@@ -134,11 +135,23 @@ const setFontOp = defineOp({
       "el" in target
         ? setElementFont(target.slide, target.el.id, font, cells)
         : setGroupChildFont(target.slide, target.group.id, target.childId, font);
-    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no editable text to format`);
+    if (!formatted) throw nothingToFormat(op, target, "editable text");
     rereadFormatted(ctx, target);
     return { after: font };
   },
 });
+
+/** How to format the texts of elements that have none of their own. */
+const FORMATTED_ELSEWHERE: Partial<Record<ElementType, string>> = {
+  group: "it is a group, whose members are formatted one by one",
+  chart: "a chart's texts have their color and font from setChart",
+  passthrough: "it can only be edited as a whole",
+};
+
+function nothingToFormat(op: OpRecord, target: ElementTarget | ChildTarget, what: string): GuidedError {
+  const remedy = "el" in target && FORMATTED_ELSEWHERE[target.el.type];
+  return refusal(op, `${elementSent(op)} has no ${what} to format${remedy ? `: ${remedy}` : ""}`);
+}
 
 const setParagraphFormatOp = defineOp({
   name: "setParagraphFormat",
@@ -153,7 +166,7 @@ const setParagraphFormatOp = defineOp({
       "el" in target
         ? setElementParagraphFormat(target.slide, target.el.id, format, undefined, cells)
         : setGroupChildParagraphFormat(target.slide, target.group.id, target.childId, format);
-    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no paragraphs to format`);
+    if (!formatted) throw nothingToFormat(op, target, "paragraphs");
     if (format.indentDelta || format.bullet) rereadText(opened, target.slide, topLevelOf(target));
     return { after: format };
   },

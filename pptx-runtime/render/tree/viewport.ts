@@ -62,7 +62,8 @@ export function placeTransform(
 ): RenderBox {
   const { scaleX = 1, scaleY = 1 } = parent;
   const rect = rectToPx(offset, viewport);
-  const rotationDeg = rotToDeg(rot);
+  // Some programs write a full turn for an element that isn't rotated.
+  const rotationDeg = rotToDeg(rot) % 360;
   const [growthW, growthH] = ownGrowth(rotationDeg, scaleX, scaleY);
   const [w, h] = [rect.w * growthW, rect.h * growthH];
   const x = rect.x * scaleX + (rect.w * scaleX - w) / 2 + parent.x;

@@ -38,6 +38,8 @@ export interface ShownMessage extends ChatMessage {
   readonly streaming?: boolean;
   /** The tool that is running. */
   readonly activity?: string | undefined;
+  /** Whether the provider is busy, so that the request will be repeated. */
+  readonly isWaiting?: boolean;
   /** The reason why the answer is incomplete. */
   readonly notice?: string | undefined;
   readonly error?: string;

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { AgentLoop, createIpcTransport, PROVIDER_IDS, type RunResult } from "../../../../ai-core/index.ts";
+import { AgentLoop, BUSY_PING, createIpcTransport, PROVIDER_IDS, type RunResult } from "../../../../ai-core/index.ts";
 import { SCRIPTED_HOST, ScriptedModel } from "../../../../ai-core/testing/index.ts";
 import { type PinnedNetwork, SYSTEM_NETWORK } from "../../../../machine/index.ts";
 import type { AiSettings, AiStreamChunk } from "../../../../pptx-runtime/contract/index.ts";
@@ -126,6 +126,13 @@ test("without a key of its own, the panel uses the model of the conversations", 
   await save(({ providers }) => Object.assign(providers.openai, { apiKey: "my-own" }));
   await stream(1, 2);
   expect(model.requests.at(-1)).toMatchObject({ model: "gpt-5.6-terra", apiKey: "my-own" });
+});
+
+test("the page hears that the provider is busy while the request waits to be repeated", async () => {
+  const { model, events, stream } = await aiHost();
+  model.script({ status: 429 }, { text: "Done" });
+  await stream(1, 0);
+  expect(events).toMatchObject([{ type: "ping", text: BUSY_PING }, { text: "Done" }, { type: "done" }]);
 });
 
 test("a stream only ends if its own provider changes, and the placeholder for a stored key is only valid for its provider", async () => {

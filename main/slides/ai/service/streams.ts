@@ -1,6 +1,7 @@
 /** Runs a view's request to a model. Once accepted, it ends with exactly one "done" or "error" event. */
 import {
   type AgentMessage,
+  BUSY_PING,
   endpointFor,
   type HttpClient,
   type ModelConnection,
@@ -84,6 +85,7 @@ async function relay(
   const request = { system, tools, messages: messages.map((message) => memory.complete(message)) };
   let stopReason: string | undefined;
   for await (const event of streamModel(http, { ...connection, maxTokens }, request, admission.stop.signal)) {
+    if (event.type === "waiting") send({ type: "ping", text: BUSY_PING });
     if (event.type === "delta") send(event);
     if (event.type === "stop") stopReason = event.reason;
     if (event.type === "thought") memory.thoughts.push(event.thought);

@@ -19,7 +19,7 @@ import {
   readText,
   withinFormat,
 } from "../../fields.ts";
-import { GuidedError, needs, refusal } from "../../guided-error.ts";
+import { elementSent, GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveElement, resolveSlide } from "../../targets.ts";
 import { addElementOp } from "./add-element.ts";
@@ -80,7 +80,7 @@ const replacePictureOp = defineOp({
   }),
   apply({ slide, el, bytes, ext, crop }, { opened }, op) {
     if (!replacePictureBytes(opened, slide, el.id, bytes, ext, { keepSrcRect: op.keepSrcRect === true }))
-      throw refusal(op, `element "${el.id}" is not a picture or the format ".${ext}" is unsupported`);
+      throw refusal(op, `${elementSent(op)} is not a picture or the format ".${ext}" is unsupported`);
     if (crop) editPictureSrcRect(slide, el.id, cropOfPhoto(bytes, crop));
     return {};
   },

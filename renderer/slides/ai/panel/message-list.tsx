@@ -103,7 +103,8 @@ interface AnswerProps {
 }
 
 const Answer = memo(({ message, busy, isLast }: AnswerProps) => {
-  const { text, tools = [], streaming, activity, notice, error, needsSettings, retry, checkpoint, takenBack } = message;
+  const { text, tools = [], streaming, activity, isWaiting, notice, error } = message;
+  const { needsSettings, retry, checkpoint, takenBack } = message;
   return (
     <div className={styles.answer}>
       {tools.length > 0 && (
@@ -121,7 +122,7 @@ const Answer = memo(({ message, busy, isLast }: AnswerProps) => {
       {streaming && (
         <div className={styles.line}>
           <Spinner size={14} decorative />
-          {activity ?? t.thinking()}
+          {activity ?? (isWaiting ? t.modelBusy() : t.thinking())}
         </div>
       )}
       {notice && <div className={styles.line}>{notice}</div>}

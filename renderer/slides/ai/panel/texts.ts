@@ -14,6 +14,7 @@ export const t = defineMessages({
   ideaLayout: ["整理这一页的排版和对齐", "Tidy up the layout of this slide"],
   ideaSummary: ["在结尾加一页总结", "Add a summary slide at the end"],
   thinking: ["正在思考…", "Thinking…"],
+  modelBusy: ["模型服务繁忙，正在自动重试…", "The model's service is busy. Trying again…"],
   toolFailed: ["未成功", "failed"],
   retry: ["重试", "Try again"],
   retryUnlimited: ["不限于所选对象，再试一次", "Try again beyond the selection"],

@@ -54,7 +54,7 @@ function showStreamed(text: string): void {
   isTextDue = true;
   setTimeout(() => {
     isTextDue = false;
-    if (running) show({ text: running.turn.streamed });
+    if (running) show({ text: running.turn.streamed, isWaiting: false });
   }, TEXT_INTERVAL_MS);
 }
 
@@ -65,8 +65,9 @@ const loop = new AgentLoop({
   mediaHistory: { logicalBytes: () => PICTURE_WEIGHT },
   toolImages: true,
   events: {
+    onWaiting: () => show({ isWaiting: true }),
     onText: showStreamed,
-    onToolStart: (call) => show({ activity: summaryOf(call) }),
+    onToolStart: (call) => show({ activity: summaryOf(call), isWaiting: false }),
     onToolExecuted({ call, execution: { isError } }) {
       const tools = running?.turn.tools ?? [];
       tools.push({ name: call.name, summary: summaryOf(call), ...(isError && { isError }) });

@@ -4,9 +4,9 @@
  */
 import { z } from "zod";
 import { fontsNamedIn } from "../../../../pptx-runtime/agent-ops/index.ts";
-import { collectSlideLayoutIssues } from "../../../../pptx-runtime/analysis/index.ts";
 import { parseGeneratedPageSpec } from "../../../../pptx-runtime/authoring/portable.ts";
 import type { RenderSlide, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
+import { panelFindings, underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { seeingSlides } from "../../drawing/index.ts";
 import { api, editDeck, FIT_WIDTH, inOneStep, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
@@ -27,13 +27,12 @@ async function presentNewSlide(
   const landed = slides[slideIndex];
   if (landed)
     turn.foundSlides.set(landed.slideId, { ...landed, nodes: landed.nodes.filter((node) => node.decoration) });
-  const found = landed && (await seeingSlides([landed], (paint) => collectSlideLayoutIssues(landed, paint)));
-  const issues = found?.issues.filter(({ minor }) => !minor) ?? [];
+  const issues = landed ? await seeingSlides([landed], (paint) => panelFindings(underRunTimeIds(landed), paint)) : [];
   return [
     `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,
     ...notes,
-    ...(issues.length > 0 ? ["Layout issues (read_slide gives the ids to fix them with):"] : []),
-    ...issues.map(({ text }) => `- ${text}`),
+    ...(issues.length > 0 ? ["Layout issues:"] : []),
+    ...issues.map((issue) => `- ${issue}`),
   ].join("\n");
 }
 
@@ -66,7 +65,7 @@ const likeTheDeck = defineTool({
   name: "add_slide",
   label: t.addSlide,
   description:
-    "Adds a slide in the likeness of its neighbours, with the deck's title, running text, footer, number and logo. A line of text is a paragraph, with the deck's own bullets. Without text, the room below the title is free for what you add next.",
+    "Adds a slide in the likeness of its neighbours, with the deck's title, running text, footer, number and logo. A line of text is a paragraph, with the deck's own bullets. Without text, the room below the title is free for what you add next. A page of thanks looks like the deck's cover.",
   input: z.object({
     slideIndex: slideIndex.describe("The 0-based index that the slide will have; the number of slides appends"),
     title: z.string().min(1),

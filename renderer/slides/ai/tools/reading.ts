@@ -39,14 +39,6 @@ const outline = defineTool({
   },
 });
 
-/** Lists the placeholders by what they are for, since an empty text doesn't tell that. */
-function placeholdersOf({ nodes }: RenderSlide): string {
-  const named = nodes.flatMap((node) =>
-    isShape(node) && node.placeholder && !node.decoration ? [`${node.sourceId} (${node.placeholder})`] : [],
-  );
-  return named.length > 0 ? `Placeholders: ${named.join(", ")}` : "";
-}
-
 /** What the plain texts of a slide don't tell: the highlighted words and the levels. */
 async function formsOn(slide: RenderSlide, slideIndex: number): Promise<string> {
   const written = allNodes(slide.nodes.filter(({ decoration }) => !decoration)).filter(
@@ -70,7 +62,7 @@ const slide = defineTool({
   name: "read_slide",
   label: t.readSlide,
   description:
-    "Every element of a slide with its id, box, colours and full text; its placeholders; its charts' data; its notes.",
+    "Every element of a slide with its id, box, colours and full text; what its placeholders are for; its charts' data; its notes.",
   input: z.object({ slideIndex }),
   async run({ slideIndex }) {
     const read = await readSlide(slideIndex);
@@ -83,7 +75,6 @@ const slide = defineTool({
     const notes = await api.getNotes(slideIndex);
     const parts = [
       formatSlideDump(underRunTimeIds(read)),
-      placeholdersOf(read),
       await formsOn(read, slideIndex),
       ...(await Promise.all(charts)),
       notes && `Notes:\n${notes}`,
