@@ -30,11 +30,11 @@ interface Address {
 
 /** Copies the entry that is the model for the one with this index, or only those of its parts that are `lacking`. */
 export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lacking?: readonly Part[]): Copy {
-  const { row, batch, entries, numbers } = next;
+  const { row, batch, entries } = next;
   const { page, slide, sent } = batch;
   const at = entries[index]?.at ?? 0;
   const leaves = leavesOf(row, at, batch).filter(({ part }) => !lacking || lacking.includes(part));
-  const words = wordsFor(drawn, leaves, numbers, index);
+  const { words, notice } = wordsFor(next, drawn, leaves, index);
   // What all entries say, such as the word on a button, the new one says as well.
   const others = row.entries.flatMap((_, entry) => (entry === at ? [] : leavesOf(row, entry, batch)));
   const isCommon = ({ info, role }: Leaf) =>
@@ -164,6 +164,6 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     texts: leaves.flatMap(textIn),
     notice: lacking
       ? `ops[${firstOp}] became the text that an entry of a row lacked.`
-      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}`,
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${notice}`,
   };
 }

@@ -1,52 +1,105 @@
 /** Distributes the words that an agent has sent for a new entry over the texts that the other entries have. */
-import { hasText, type NodeInfo } from "../../analysis/index.ts";
+import { groupBy } from "../../../shared/index.ts";
+import { hasText, type NodeInfo, nodeIndex, surroundings, unionRect, wordsBox } from "../../analysis/index.ts";
+import { inReadingOrder } from "../../deck-text/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import { isFigure } from "../drawn/fitted-texts.ts";
 import { paragraphsOf, runsOf, textOf, withBullets } from "../drawn/sent-texts.ts";
-import type { Drawn, Leaf } from "./joining.ts";
+import type { Batch } from "./batch.ts";
+import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
+import type { NewRow } from "./layout.ts";
+import { areUsual, placesOf } from "./line-places.ts";
 import type { EntryNumbers } from "./numbers.ts";
-import { isNear } from "./series.ts";
+import type { Row } from "./row.ts";
 
 type Paragraph = Record<string, unknown>;
 
-/** The paragraphs for the elements of a new entry, in the looks of the entry that is copied. */
-export function wordsFor(
-  drawn: readonly Drawn[],
-  leaves: readonly Leaf[],
-  numbers: EntryNumbers | undefined,
-  place: number,
-): Map<NodeInfo, Paragraph[]> {
-  const model = leaves.map(({ info }) => info);
-  const number = model.find((info) => numbers?.infos.includes(info));
-  const texts = model.filter((info) => hasText(info) && info !== number).sort(asRead);
-  const written = drawn.flatMap(({ op, role }) => {
-    const lines = number && numbers ? withoutNumber(linesOf(op), numbers, place) : linesOf(op);
-    return lines.length > 0 ? [{ lines, info: leaves.find((leaf) => leaf.role === role)?.info }] : [];
-  });
-  const words = new Map<NodeInfo, Paragraph[]>();
-  if (number && numbers) words.set(number, [{ runs: [{ text: numbers.textAt(place) }] }]);
-  const [only, another] = written;
-  if (!only) return words;
-  if (!another) {
-    for (const [info, lines] of distributed(only.lines, texts)) words.set(info, lines);
-    return words;
-  }
-  const open = written.filter(({ info, lines }) => {
-    const isFound = info !== undefined && texts.includes(info) && !words.has(info);
-    if (isFound) words.set(info, lines);
-    return !isFound;
-  });
-  for (const { lines } of open) {
-    const info = texts.find((text) => !words.has(text));
-    if (info) words.set(info, lines);
-  }
-  return words;
+export interface EntryWords {
+  /** The paragraphs for the elements of the new entry, in the looks of the entry that is copied. */
+  readonly words: ReadonlyMap<NodeInfo, readonly Paragraph[]>;
+  /** Tells the agent where its lines are if they could also be distributed otherwise, and which have no place. */
+  readonly notice: string;
 }
 
-/** The order in which texts are read. A heading's strip may begin in the same corner as the card that has the text. */
-function asRead(one: NodeInfo, other: NodeInfo): number {
-  const isSameCorner = isNear(one.x, other.x) && isNear(one.y, other.y);
-  return isSameCorner ? one.h - other.h : one.y - other.y || one.x - other.x;
+export function wordsFor(
+  { row, batch, numbers }: Pick<NewRow, "row" | "batch" | "numbers">,
+  drawn: readonly Drawn[],
+  leaves: readonly Leaf[],
+  place: number,
+): EntryWords {
+  const number = leaves.find(({ info }) => numbers?.infos.includes(info));
+  const texts = leaves.filter((leaf) => hasText(leaf.info) && leaf !== number);
+  const written = drawn.flatMap(({ op, role, isWhole }) => {
+    const lines = number && numbers ? withoutNumber(linesOf(op), numbers, place) : linesOf(op);
+    return lines.length > 0 ? [{ lines, own: isWhole ? undefined : role, role }] : [];
+  });
+  const words = new Map<NodeInfo, Paragraph[]>();
+  if (number && numbers) words.set(number.info, [{ runs: [{ text: numbers.textAt(place) }] }]);
+  // An agent that draws several texts has chosen a place for each. A single one may have the lines of all.
+  const open = written.filter(({ lines, role }) => {
+    const own = written.length > 1 ? texts.find((text) => text.role === role && !words.has(text.info)) : undefined;
+    if (own) words.set(own.info, lines);
+    return !own;
+  });
+  const lines = open.flatMap((text) => text.lines);
+  const entries = entriesWith(
+    texts.filter(({ info }) => !words.has(info)),
+    row,
+    batch,
+  );
+  const left = (entries[0] ?? []).flatMap(({ role }) => texts.find((text) => text.role === role) ?? []);
+  const known = entries.map((entry) => entry.map(({ info }) => info.text.split("\n").filter(isWritten)));
+  const start = left.findIndex(({ role }) => open.some(({ own }) => own === role));
+  const places = placesOf(lines.map((line) => textOf([line])).filter(isWritten), known, start);
+  let next = 0;
+  for (const line of lines) {
+    // An empty line between two texts isn't needed.
+    const isNeeded = isWritten(textOf([line])) || places[next - 1] === places[next];
+    const info = isNeeded ? left[places[next] ?? -1]?.info : undefined;
+    if (info) words.set(info, [...(words.get(info) ?? []), line]);
+    if (isWritten(textOf([line]))) next++;
+  }
+  if (left.length === 0 && lines.length > 0)
+    return { words, notice: ` It has no text for these words: ${JSON.stringify(textOf(lines))}.` };
+  const told = left.map(({ info }) => JSON.stringify(textOf(words.get(info))));
+  const isSure = places.length < 2 || areUsual(places, known);
+  return { words, notice: isSure ? "" : ` Check which of its texts has which line: ${told.join(", ")}.` };
+}
+
+function isWritten(line: string): boolean {
+  return line.trim() !== "";
+}
+
+/** The same texts of each entry that has them all, in the order in which those of the first one are read. */
+function entriesWith(texts: readonly Leaf[], row: Row, batch: Batch): Leaf[][] {
+  const entries = row.entries.flatMap((_, at) => {
+    const leaves = leavesOf(row, at, batch).filter(({ info }) => hasText(info));
+    const own = texts.flatMap(({ role }) => leaves.find((leaf) => leaf.role === role) ?? []);
+    return own.length === texts.length ? [own] : [];
+  });
+  const order = asRead(entries[0] ?? [], row, batch).map(({ role }) => role);
+  return entries.map((own) => own.toSorted((a, b) => order.indexOf(a.role) - order.indexOf(b.role)));
+}
+
+/**
+ * The texts in the order in which they are read, those of a group together. What counts is the height of their words,
+ * since the frame of a card begins above the heading that lies on it.
+ */
+function asRead(texts: readonly Leaf[], row: Row, batch: Batch): Leaf[] {
+  const around = surroundings(batch.page);
+  const nodes = nodeIndex(batch.page);
+  const boxOf = ({ info }: Leaf) => {
+    const { y, h } = wordsBox(around, nodes.get(info.id)?.sourceId ?? "") ?? info;
+    return { x: info.x, w: info.w, y, h };
+  };
+  const inOrder = <Item>(items: readonly Item[], leavesIn: (item: Item) => readonly Leaf[]) => {
+    const placed = items.map((item) => {
+      const { x, y, w, h } = unionRect(leavesIn(item).map(boxOf)) ?? { x: 0, y: 0, w: 0, h: 0 };
+      return { item, box: { x, y, cx: w, cy: h } };
+    });
+    return inReadingOrder(placed, row.axis.fromRightPx !== undefined).map(({ item }) => item);
+  };
+  const parts = [...groupBy(texts, ({ part }) => part).values()];
+  return inOrder(parts, (leaves) => leaves).flatMap((leaves) => inOrder(leaves, (leaf) => [leaf]));
 }
 
 /** An agent may also have written the number that the entry gets by itself: as a line of its own, or in front. */
@@ -63,22 +116,6 @@ function withoutNumber(lines: readonly Paragraph[], numbers: EntryNumbers, place
   return start && words.startsWith(start)
     ? [{ ...first, runs: [{ ...run, text: words.slice(start.length) }, ...runs] }, ...others]
     : [...lines];
-}
-
-/** One line for each text, and the rest for the last one. A figure goes where the others have theirs. */
-function distributed(lines: readonly Paragraph[], texts: readonly NodeInfo[]): [NodeInfo, Paragraph[]][] {
-  const isNumeric = (text: string) => isFigure(text.trim());
-  const [figure, anotherFigure] = lines.filter((line) => isNumeric(textOf([line])));
-  const [place, anotherPlace] = texts.filter(({ text }) => isNumeric(text));
-  const isPaired = texts.length > 1 && figure && place && !anotherFigure && !anotherPlace;
-  const [rest, places] = isPaired
-    ? [lines.filter((line) => line !== figure), texts.filter((text) => text !== place)]
-    : [lines, texts];
-  const filled = places.flatMap((info, at): [NodeInfo, Paragraph[]][] => {
-    const own = at < places.length - 1 ? rest.slice(at, at + 1) : rest.slice(at);
-    return own.length > 0 ? [[info, own]] : [];
-  });
-  return isPaired ? [[place, [figure]], ...filled] : filled;
 }
 
 /**
