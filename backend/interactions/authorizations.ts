@@ -1,7 +1,7 @@
 /** Asks the person for permission before an agent does certain things. */
 import type { AuthorizationAnswer, AuthorizationRequest } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
-import { DEEDS, type Deed, keepGrant, reachOfGrant } from "./grants.ts";
+import { keepGrant, PERMISSIONS, type Permission, reachOfGrant } from "./grants.ts";
 import { standingAnswer } from "./standing-answer.ts";
 import { type Asker, askedBy, type Waiting, waitFor } from "./waiting.ts";
 
@@ -18,7 +18,7 @@ interface Asked extends AuthorizationRequest {
 }
 type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
 
-const REASONS: Record<Deed, string> = {
+const REASONS: Record<Permission, string> = {
   overwrite: "这个文件不是助手在本会话中创建的，修改后无法撤销。",
   "read-outside": "文件内容会发送给模型服务。",
   "list-outside": "其中的文件名会发送给模型服务。",
@@ -36,12 +36,12 @@ export class NotAllowed extends Error {}
  * Asks for a permission, and throws if the person refuses. `path` is absolute, or stands for a connector's tool. People
  * are shown the `context`.
  */
-export async function authorize(asker: Asker, deed: Deed, path: string, context = path): Promise<void> {
+export async function authorize(asker: Asker, permission: Permission, path: string, context = path): Promise<void> {
   const { backend, thread, decisions } = asker;
   const [subject] = context.split("\n", 1);
-  const question = JSON.stringify([deed, path, context]);
+  const question = JSON.stringify([permission, path, context]);
   const standing = () => {
-    const answer = standingAnswer(backend, thread.id, deed, path);
+    const answer = standingAnswer(backend, thread.id, permission, path);
     return answer === "ask" ? (decisions.get(question) ?? answer) : answer;
   };
   const refusal = `The person refused this for ${subject}. Nothing was done. Do not try to get round it.`;
@@ -52,21 +52,21 @@ export async function authorize(asker: Asker, deed: Deed, path: string, context 
   if (answer === "refused") throw new NotAllowed(refusal);
 
   await asker.slides.pause();
-  const { place, inWords } = await reachOfGrant(backend, deed, path);
-  const reason = `${REASONS[deed]}若不止允许一次，授权${inWords}，可在设置的“安全中心”收回。`;
-  const request = { ...askedBy(asker), action: DEEDS[deed], reason, context };
+  const { place, inWords } = await reachOfGrant(backend, permission, path);
+  const reason = `${REASONS[permission]}若不止允许一次，授权${inWords}，可在设置的“安全中心”收回。`;
+  const request = { ...askedBy(asker), action: PERMISSIONS[permission], reason, context };
   const answered = waitFor(backend.authorizations, { ...request, isOpen: () => standing() === "ask" }, asker.signal);
   backend.pages.emit("authorization:request", request);
   const decision = await answered;
   backend.pages.emit("authorization:response", { requestId: request.requestId, threadId: thread.id });
   asker.signal.throwIfAborted();
-  if (!decision) return authorize(asker, deed, path, context);
+  if (!decision) return authorize(asker, permission, path, context);
   const { granted, scope } = decision;
   if (!granted) decisions.set(question, "refused");
-  else if (scope !== "once") keepGrant(backend, scope === "thread" ? thread.id : null, deed, place);
+  else if (scope !== "once") keepGrant(backend, scope === "thread" ? thread.id : null, permission, place);
   // The answer is remembered, since a file is read and written in several steps. For a connector's tool, each call is a
   // separate action.
-  else if (deed !== "use-connector") decisions.set(question, "allowed");
+  else if (permission !== "use-connector") decisions.set(question, "allowed");
   withdrawSettled(backend);
   if (!granted) throw new NotAllowed(refusal);
 }

@@ -6,7 +6,8 @@ import type { Backend } from "../base/index.ts";
 import { liesIn, realLocation } from "../files/index.ts";
 import { projectsFolder } from "../threads/index.ts";
 
-export const DEEDS = {
+/** What agents may only do with the person's permission, as requests and settings name it. The store calls it a `deed`. */
+export const PERMISSIONS = {
   overwrite: "修改已有文件",
   "read-outside": "读取工作文件夹之外的文件",
   "list-outside": "查看工作文件夹之外的文件夹",
@@ -16,7 +17,7 @@ export const DEEDS = {
   schedule: "安排以后自动运行的任务",
   unschedule: "停用或删除定时任务",
 };
-export type Deed = keyof typeof DEEDS;
+export type Permission = keyof typeof PERMISSIONS;
 
 /**
  * The place for permissions to overwrite files in project folders. These are different for each thread, but a folder of
@@ -38,14 +39,14 @@ export interface Reach {
  * The place that a lasting permission would cover. For a file that is its folder, unless that holds half of the
  * person's files.
  */
-export async function reachOfGrant(backend: Backend, deed: Deed, path: string): Promise<Reach> {
-  if (deed === "overwrite" && liesIn(projectsFolder(backend), path))
+export async function reachOfGrant(backend: Backend, permission: Permission, path: string): Promise<Reach> {
+  if (permission === "overwrite" && liesIn(projectsFolder(backend), path))
     return { place: IN_PROJECTS, inWords: "也适用于工作文件夹中的其他文件" };
-  if (deed === "load-from-web") return { place: path, inWords: "适用于这个网站上的所有图片和文件" };
-  if (deed === "schedule") return { place: path, inWords: "适用于以后安排的所有任务" };
-  if (deed === "unschedule") return { place: path, inWords: "适用于所有定时任务" };
-  if (deed === "use-connector") return { place: path, inWords: "只适用于这个工具" };
-  if (deed === "list-outside" || (await isFolder(path)))
+  if (permission === "load-from-web") return { place: path, inWords: "适用于这个网站上的所有图片和文件" };
+  if (permission === "schedule") return { place: path, inWords: "适用于以后安排的所有任务" };
+  if (permission === "unschedule") return { place: path, inWords: "适用于所有定时任务" };
+  if (permission === "use-connector") return { place: path, inWords: "只适用于这个工具" };
+  if (permission === "list-outside" || (await isFolder(path)))
     return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
   const folder = dirname(path);
   return (await isWide(backend, folder))
@@ -81,19 +82,19 @@ export async function isWide(backend: Backend, folder: string): Promise<boolean>
   return MOUNTED_DRIVE.test(folder) || held.some((inner) => liesIn(folder, inner));
 }
 
-export function keepGrant({ store }: Backend, threadId: string | null, deed: Deed, place: string): void {
+export function keepGrant({ store }: Backend, threadId: string | null, permission: Permission, place: string): void {
   store.run(
     "INSERT INTO grants (thread_id, deed, place, given_at) VALUES (?, ?, ?, ?)",
     threadId,
-    deed,
+    permission,
     place,
     Date.now(),
   );
 }
 
-export function isGranted(backend: Backend, threadId: string, deed: Deed, path: string): boolean {
+export function isGranted(backend: Backend, threadId: string, permission: Permission, path: string): boolean {
   return backend.store
-    .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", deed, threadId)
+    .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", permission, threadId)
     .some((place) => liesIn(place === IN_PROJECTS ? projectsFolder(backend) : String(place), path));
 }
 

@@ -1,9 +1,10 @@
 /** Finds earlier answers of the person, so that they aren't asked again. */
 import type { Backend } from "../base/index.ts";
 import { readPreference } from "../store/index.ts";
-import { type Deed, isGranted } from "./grants.ts";
+import { isGranted, type Permission } from "./grants.ts";
 
-export const forbiddenDeeds = ({ store }: Backend) => readPreference(store, "forbiddenDeeds") ?? [];
+/** The ids of what the person has forbidden: permissions, and the places of connectors. */
+export const prohibitions = ({ store }: Backend) => readPreference(store, "forbiddenDeeds") ?? [];
 export const actsUnasked = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
 export const isWorkspaceFree = ({ store }: Backend) => readPreference(store, "freeWorkspace") ?? false;
 
@@ -11,16 +12,16 @@ export const isWorkspaceFree = ({ store }: Backend) => readPreference(store, "fr
 export function standingAnswer(
   backend: Backend,
   threadId: string,
-  deed: Deed,
+  permission: Permission,
   path: string,
 ): "allowed" | "forbidden" | "ask" {
-  const isForbidden = forbiddenDeeds(backend).some((id) =>
-    deed === "use-connector" ? path.startsWith(`${id}:`) : id === deed,
+  const isForbidden = prohibitions(backend).some((id) =>
+    permission === "use-connector" ? path.startsWith(`${id}:`) : id === permission,
   );
   if (isForbidden) return "forbidden";
   const isAllowed =
     actsUnasked(backend) ||
-    (deed === "overwrite" && isWorkspaceFree(backend)) ||
-    isGranted(backend, threadId, deed, path);
+    (permission === "overwrite" && isWorkspaceFree(backend)) ||
+    isGranted(backend, threadId, permission, path);
   return isAllowed ? "allowed" : "ask";
 }

@@ -3,10 +3,11 @@ import type { z } from "zod";
 import type { ApprovalChangeSchema, ApprovalSettings, SecurityPolicy } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { allConnectors, placeOfConnector } from "../connectors/index.ts";
-import { actsUnasked, type Deed, forbiddenDeeds, isWorkspaceFree } from "../interactions/index.ts";
+import { actsUnasked, isWorkspaceFree, type Permission, prohibitions } from "../interactions/index.ts";
 import { writePreference } from "../store/index.ts";
 
-const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed })[] = [
+/** The prohibitions for what is outside of a conversation's own folder. */
+const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Permission })[] = [
   {
     id: "read-outside",
     name: "禁止读取工作文件夹之外的文件",
@@ -35,7 +36,7 @@ function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
 }
 
 export function approvalSettings(backend: Backend): ApprovalSettings {
-  const ids = new Set(forbiddenDeeds(backend));
+  const ids = new Set(prohibitions(backend));
   return {
     approvalBarEnabled: !actsUnasked(backend),
     workspaceRwEnabled: isWorkspaceFree(backend),
@@ -53,7 +54,7 @@ export function changeApproval({ store }: Backend, change: z.infer<typeof Approv
 export function setPolicy(backend: Backend, id: string, enabled: boolean): void {
   const ids = allPolicies(backend).map((policy) => policy.id);
   if (!ids.includes(id)) refuse("NOT_FOUND");
-  const before = forbiddenDeeds(backend);
+  const before = prohibitions(backend);
   writePreference(
     backend.store,
     "forbiddenDeeds",

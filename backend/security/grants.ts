@@ -3,25 +3,25 @@ import type { Grant } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { connectorToolAt } from "../connectors/index.ts";
-import { DEEDS, type Deed } from "../interactions/index.ts";
+import { PERMISSIONS, type Permission } from "../interactions/index.ts";
 
 /** The permissions, with the latest first. */
 export function allGrants(backend: Backend): Grant[] {
   const rows = backend.store.records<{
     id: number;
     threadId: string | null;
-    deed: Deed;
+    permission: Permission;
     place: string;
     givenAt: number;
   }>(
-    `SELECT json_object('id', id, 'threadId', thread_id, 'deed', deed, 'place', place, 'givenAt', given_at)
+    `SELECT json_object('id', id, 'threadId', thread_id, 'permission', deed, 'place', place, 'givenAt', given_at)
      FROM grants ORDER BY id DESC`,
   );
-  return rows.map(({ id, threadId, deed, place, givenAt }) =>
+  return rows.map(({ id, threadId, permission, place, givenAt }) =>
     compact({
       id: String(id),
-      action: DEEDS[deed],
-      place: (deed === "use-connector" ? connectorToolAt(backend, place) : place) || undefined,
+      action: PERMISSIONS[permission],
+      place: (permission === "use-connector" ? connectorToolAt(backend, place) : place) || undefined,
       threadId: threadId ?? undefined,
       givenAt,
     }),

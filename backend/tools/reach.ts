@@ -7,7 +7,7 @@ import { unlessMissing } from "../../machine/index.ts";
 import { PathSchema } from "../../shared/conversation/index.ts";
 import { privateFolder } from "../base/index.ts";
 import { liesIn, liesInSiteFolder, realLocation, refuseImpossibleName } from "../files/index.ts";
-import { authorize, type Deed, standingAnswer } from "../interactions/index.ts";
+import { authorize, type Permission, standingAnswer } from "../interactions/index.ts";
 import { skillsFolder } from "../skills/index.ts";
 import { similarFiles } from "./similar-files.ts";
 import type { ToolContext } from "./tool.ts";
@@ -19,13 +19,13 @@ export const projectPathInput = PathSchema.describe("Within the project folder, 
 const HOW_TO_GET_IT =
   "If the person means a file of their own there, ask them to attach it here, and change that copy. A presentation or workbook that they open in the editor beside the conversation can be changed in place. New files go to output/.";
 
-/** Resolves a path, which need not exist. Without an action to ask for, paths outside the project folder are refused. */
-export function reach(context: ToolContext, path: string, outside?: Deed): Promise<string> {
+/** Resolves a path, which need not exist. Without a permission to ask for, paths outside the project folder are refused. */
+export function reach(context: ToolContext, path: string, outside?: Permission): Promise<string> {
   return reachPlace(context, path, outside, async () => {});
 }
 
 /** Resolves the path of an existing file. The person isn't asked about a path that a model got slightly wrong. */
-export function reachExisting(context: ToolContext, path: string, outside: Deed): Promise<string> {
+export function reachExisting(context: ToolContext, path: string, outside: Permission): Promise<string> {
   return reachPlace(context, path, outside, async (place) => {
     const isAsked = standingAnswer(context.backend, context.thread.id, outside, place) === "ask";
     if (!isAsked || isNetworkShare(place) || (await unlessMissing(stat(place)))) return;
@@ -36,7 +36,7 @@ export function reachExisting(context: ToolContext, path: string, outside: Deed)
 async function reachPlace(
   context: ToolContext,
   path: string,
-  outside: Deed | undefined,
+  outside: Permission | undefined,
   beforeAsking: (place: string) => Promise<void>,
 ): Promise<string> {
   const { backend, thread } = context;

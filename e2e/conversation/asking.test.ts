@@ -73,7 +73,7 @@ test("a refused write changes nothing, a request remains after a reload, and a p
   expect(existsSync(elsewhere)).toBe(false);
 });
 
-test("a touch stops the countdown, and the answers reach the model, also those in the composer", async () => {
+test("a click on a question stops its countdown, and chosen and typed answers reach the model after a reload", async () => {
   const chat = await startChat(testHome());
   const card = () => chat.page.getByRole("region", { name: "想请你确认" });
   chat.model.script(
@@ -127,7 +127,7 @@ test("a touch stops the countdown, and the answers reach the model, also those i
   expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toBe("附一份英文摘要");
 });
 
-test("a question that is left alone is skipped", async () => {
+test("a question that isn't answered in time is skipped", async () => {
   const chat = await startChat(testHome(), { QUORVEL_QUESTION_COUNTDOWN_MS: "500" });
   chat.model.script(ask({ header: "篇幅", question: "多长？", options: options("一页") }), { text: "按一页来写" });
   await chat.send("写一份总结");

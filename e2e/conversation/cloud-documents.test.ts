@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { openMorePage, panelTab, sidebarOf, startChat, startDocumentService, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
-test("cloud documents open beside the sidebar, one space at a time, and give way to what lies over them", async () => {
+test("cloud documents are shown beside the sidebar, for the chosen space, and hidden while a dialog is open", async () => {
   const home = testHome();
   const service = await startDocumentService(home);
   onTestFinished(service.close);

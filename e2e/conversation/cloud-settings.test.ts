@@ -51,7 +51,7 @@ test("messaging platforms are connected with their keys or by a scan, where the 
   await page.getByText("机器人已连接").waitFor();
 });
 
-test("the memory tells when it is up to date, and exported answers that they were made by AI", async () => {
+test("updating the memory ends with a notice, and exported answers are marked as made by AI if that is set", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { page, window } = chat;

@@ -5,7 +5,7 @@ import { testHome } from "../driver/test-home.ts";
 
 const TOKEN = "stock-token-4471";
 
-test("a program that the person connects serves agents, with their leave", async () => {
+test("agents use the tools of a program that the person has connected, with the person's permission", async () => {
   const chat = await startChat(testHome());
   const { page, model } = chat;
   const field = (name: string) => page.getByRole("textbox", { name, exact: true });

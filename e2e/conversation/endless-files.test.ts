@@ -24,7 +24,7 @@ const FILES = {
   "嵌套.html": `${"<div>".repeat(100_000)}底`,
 };
 
-test("no small file and no answer blocks the window, and each can still be read", async () => {
+test("files and answers that take extremely long to render don't block the window, and their text is still shown", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;

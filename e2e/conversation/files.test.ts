@@ -31,7 +31,7 @@ const deliver = (...paths: string[]): ScriptedCall => ({ name: "send_file_to_use
 const lastRequest = ({ model }: Chat) => JSON.stringify(model.requests.at(-1));
 const button = ({ page }: Chat, name: string) => page.getByRole("button", { name, exact: true });
 
-test("a dropped file is read, its report opens by itself once, and the tabs are back after a restart", async () => {
+test("an agent reads a dropped file, its report opens once by itself, and open tabs are restored after a restart", async () => {
   const rules = { status: 200, success: true, data: [{ sceneName: "文件名", blacklist: [{ zhWord: "机密" }] }] };
   const screening = await serve((_, response) => response.end(JSON.stringify(rules)));
   const home = testHome();
@@ -154,7 +154,7 @@ test("nothing is sent without its attachments: not while they upload, not by a r
   expect(lastRequest(chat)).not.toContain("都看到了");
 });
 
-test("pages show as one deck; a presentation opens as the thread's copy, and goes on in a new thread", async () => {
+test("web pages of slides are shown as one deck, and an attached presentation can be continued in a new thread", async () => {
   const chat = await startChat(testHome());
   const page = (number: number) => write(`output/季报/pages/page-${number}.html`, `<h1>${number}</h1>`);
   await chat.ask("做两页", { toolCalls: [page(1), page(2)] }, { text: "两页好了。" });

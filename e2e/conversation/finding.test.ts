@@ -4,7 +4,7 @@ import { sidebarOf, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { storeLongThread } from "./long-thread.ts";
 
-test("a search leads to its words far back in a thread, to copy or delete; a task leads to its row", async () => {
+test("a long thread scrolls to the message that a search has found, and to the task that is clicked in the task list", async () => {
   const home = testHome();
   await storeLongThread(home, "很长的会话", 160);
   const chat = await startChat(home);

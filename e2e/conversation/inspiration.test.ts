@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { compose, fillOpenModelForm, sidebarOf, startChat, startChatWithoutModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
-test("a case is taken from below the composer, changed and sent, and what was written before comes back", async () => {
+test("an example case fills the composer, its blanks can be changed, and an undo restores the earlier draft", async () => {
   const chat = await startChat(testHome());
   const { page, editor, model, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
@@ -33,7 +33,7 @@ test("a case is taken from below the composer, changed and sent, and what was wr
   expect(request?.userTexts.at(-1)).toMatch(/做一份华南区 9 月的销售业绩表[\s\S]*xlsx-craft/);
 });
 
-test("the gallery is searched by keyboard, and a case waits for the first model, with the look of its slides", async () => {
+test("example cases are searched by keyboard, and one that is sent without a model is sent once there is one", async () => {
   const chat = await startChatWithoutModel(testHome());
   const { page, window } = chat;
   const titles = () => page.getByRole("list", { name: "灵感案例" }).getByRole("heading").allTextContents();

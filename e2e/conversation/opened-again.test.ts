@@ -20,7 +20,7 @@ import { threadWithFiles } from "./preview-samples.ts";
 
 const BOOK = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
 
-test("its editor comes to the front, beside its own thread", async () => {
+test("opening a file that already has an editor shows that editor beside its own thread", async () => {
   const chat = await startChat(homeWithoutAutosave());
   const { launcher, window } = chat;
   const first = await threadWithFiles(chat, { "一月.xlsx": BOOK, "一月.pptx": deckSaying("一") });

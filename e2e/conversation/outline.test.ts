@@ -63,7 +63,7 @@ test("the deck is made from the outline as the person has changed it, with an in
   expect(await panelOf(chat.page).getByRole("textbox").count()).toBe(0);
 });
 
-test("one click goes on, and an outline outlives the turn that asked", async () => {
+test("an outline is accepted with one click, also after the backend was restarted", async () => {
   const chat = await startChat(testHome());
   const card = () => chat.page.getByRole("region", { name: "拟好了大纲" });
   chat.model.script(PROPOSAL, { text: "照做了。" });
@@ -86,7 +86,7 @@ test("one click goes on, and an outline outlives the turn that asked", async () 
   expect(await chat.list.getByText("待确认").count()).toBe(0);
 });
 
-test("a vote stays with its reply, and what was wrong reaches the agent", async () => {
+test("a vote on a reply is kept, and the complaint is passed to the agent with the next message", async () => {
   const chat = await startChat(testHome());
   await chat.ask("写一份通知", { text: "通知如下。" });
   const vote = (name: string) => chat.replies.first().getByRole("button", { name, exact: true });

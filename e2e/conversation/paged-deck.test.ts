@@ -22,7 +22,7 @@ const PAGE = `<div class="page"><h2>三个数字说明全部</h2><div class="car
 <div class="card"><svg width="120" height="60"><circle cx="30" cy="30" r="28" fill="#43a047"/></svg><p>利润</p></div></div>
 <ul><li>先谈框架协议</li><li>再选三处铺面</li></ul></div>`;
 
-test("slides that an agent wrote as web pages go on as a presentation whose texts can be edited", async () => {
+test("slides that an agent wrote as web pages are converted to a presentation with editable text", async () => {
   const chat = await startChat(testHome());
   const page = (number: number, body: string) => ({
     name: "write_file",

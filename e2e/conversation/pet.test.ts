@@ -6,7 +6,7 @@ import { testHome } from "../driver/test-home.ts";
 const question = { header: "读者", question: "写给谁看？", options: [{ label: "管理层" }, { label: "销售团队" }] };
 const report = "output/季度报告.md";
 
-test("a question is answered beside the pet, whose results lead back to the thread and its file", async () => {
+test("an agent's question can be answered at the desktop pet, which also opens the thread and its file", async () => {
   const chat = await startChat(testHome(), WITH_PET);
   const { page, launcher, model } = chat;
   const isMinimized = async () => {

@@ -10,7 +10,7 @@ import {
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, startThread } from "./behind-the-page.ts";
 
-test("the page answers the desktop, keeps its looks, and lets in only who is logged in", async () => {
+test("the conversation page keeps its theme over a reload, and is only available after a login", async () => {
   const { program, window, page } = await startLauncher(testHome());
   const desktop = (channel: string) =>
     page.evaluate<Record<string, string>>(`quorvelDesktop.invoke({ channel: "${channel}" }).then(({ data }) => data)`);

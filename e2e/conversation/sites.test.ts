@@ -65,7 +65,7 @@ async function add(preview: Locator, item: string): Promise<void> {
   await page.getByRole("listitem").filter({ hasText: item }).waitFor();
 }
 
-test("an agent makes a page, which keeps what is entered, is found again in its list, and goes with its data", async () => {
+test("a web page that an agent makes keeps entered data until it is deleted", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { page } = chat;
@@ -134,7 +134,7 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   await expect.poll(() => page.evaluate("Object.entries(localStorage).flat().join()")).not.toContain("墨盒");
 });
 
-test("a new version waits for whoever is filling in the page, and comes at once when all is saved", async () => {
+test("a new version of a page is loaded at once, or only on request while a form in it is half filled in", async () => {
   const chat = await startChat(testHome());
   const { page, model } = chat;
   const versions = ["采购清单", "办公采购", "部门采购"].map((title) =>

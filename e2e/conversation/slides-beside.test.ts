@@ -85,7 +85,7 @@ async function lastRequestAfter(chat: Chat, act: () => Promise<unknown>) {
   return chat.model.requests[count]!;
 }
 
-test("slides appear beside the thread as they are made, the editor can ask back, and a restart keeps them", async () => {
+test("slides appear beside the thread as an agent makes them, and AI commands of the editor ask in that thread", async () => {
   const home = homeWithoutAutosave();
   const chat = await startChat(home);
   const pause = deferred<void>();
@@ -232,7 +232,7 @@ test("a deck that the person saves elsewhere stays beside its thread, and so do 
   expect(new URL(again.page.url()).pathname).toContain("/thread/");
 });
 
-test("what the person saves elsewhere while it is made has its card there, which opens it again", async () => {
+test("a document that the person saves under another name while an agent edits it is opened there by its card", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const [deckSaved, bookSaved] = [deferred<void>(), deferred<void>()];
@@ -307,7 +307,7 @@ test("the editor's panel works with the conversation's model until it has its ow
   });
 });
 
-test("an uploaded deck stays as it was; a run is one undo step, and leaves the editor free however it ends", async () => {
+test("an agent edits a copy of an uploaded deck, in one undo step, and the editor is unlocked when the agent stops", async () => {
   const home = homeWithoutAutosave();
   const chat = await startChat(home);
   const original = deckSaying("Original");
@@ -381,7 +381,7 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   await again.page.getByRole("dialog", { name: "会话文件" }).getByText("最近保存").waitFor();
 });
 
-test("the person's own decks follow their slot, close as they decide, and make room without loss", async () => {
+test("decks of the person's own fit the panel, are saved before they make room for others, and ask when closed", async () => {
   const home = homeWithoutAutosave();
   const [a = "", b = "", c = ""] = ["a", "b", "c"].map((name) => home.write(`${name}.pptx`, deckSaying("Original")));
   const launcher = await startLauncher(home, { args: [a], env: { QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" } });

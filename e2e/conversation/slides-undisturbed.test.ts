@@ -24,7 +24,7 @@ const CUT_THE_LINE = `{
   void (globalThis.isCut = true);
 }`;
 
-test("an editor comes without taking the keys, outlives a broken line, and can be closed in mid-task", async () => {
+test("an editor opens without taking the focus, survives a lost connection, and can be closed during an agent's task", async () => {
   const chat = await startChat(homeWithoutAutosave());
   const { launcher } = chat;
   const typing = deferred<void>();
@@ -77,7 +77,7 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await dialog.getByRole("button", { name: "中止操作" }).click();
 });
 
-test("a deck of one's own stays in sight under menus and toasts, begins a thread, and outlives its process", async () => {
+test("a person's own deck stays visible beside menus and toasts, can start a conversation, and is restored after a crash", async () => {
   const home = homeWithoutAutosave();
   const chat = await startChat(home);
   const { launcher } = chat;

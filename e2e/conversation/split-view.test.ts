@@ -3,7 +3,7 @@ import { pickFromMenu, startChat, threadListOf } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { startThread } from "./behind-the-page.ts";
 
-test("two threads stand side by side, each with its own composer, and the list shows in the one worked in", async () => {
+test("two threads are shown side by side, and the thread list opens a thread in the half that has the focus", async () => {
   const chat = await startChat(testHome());
   const { window, page, model } = chat;
   model.fallback = ({ userTexts }) => ({ text: `答：${userTexts.at(-1)}` });

@@ -15,7 +15,7 @@ import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 import { SocketTap } from "./socket-tap.ts";
 
-test("from an empty home to an answer, which stays whole through a reload and a cut socket", async () => {
+test("after a first model was added, an answer is complete in spite of a reload and a lost connection", async () => {
   const chat = await startChatWithoutModel(testHome());
   await chat.page.getByRole("main").getByRole("button", { name: "添加模型" }).click();
   chat.model.script({ text: "好" });
@@ -71,7 +71,7 @@ test("from an empty home to an answer, which stays whole through a reload and a 
   expect([await chat.questions.count(), await chat.replies.count()]).toEqual([1, 1]);
 });
 
-test("a turn is stopped, refused and cut off by a kill, and the thread goes on each time", async () => {
+test("a conversation can continue after a stopped answer, a provider's error and a crash of the backend", async () => {
   const chat = await startChat(testHome());
   const { model } = chat;
 
@@ -127,7 +127,7 @@ test("a turn is stopped, refused and cut off by a kill, and the thread goes on e
   await expect.poll(async () => (await chat.answers()).slice(0, 2)).toEqual(["写到一半", "排队的答复"]);
 });
 
-test("two threads stream at once without mixing, and strangers get nothing of either", async () => {
+test("the answers of two conversations at once aren't mixed, and requests without a login get neither", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const first = chat.scriptStream({ text: "甲一" });

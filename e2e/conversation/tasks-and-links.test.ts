@@ -10,7 +10,7 @@ function plan(...statuses: string[]) {
   return { toolCalls: [{ name: "update_tasks", input: { tasks } }] };
 }
 
-test("the task list comes and goes with a plan, until the person has had their say", async () => {
+test("the task list opens and closes with an agent's plan, until the person opens or closes it", async () => {
   const chat = await startChat(testHome());
   const pane = () => chat.page.getByRole("complementary", { name: "任务列表" });
   const toggle = (pressed: boolean) => chat.page.getByRole("button", { name: "任务列表", pressed });
@@ -54,7 +54,7 @@ async function views({ window }: Chat, which: "all" | "shown"): Promise<string[]
 }
 
 test.runIf(process.platform === "linux")(
-  "links open in tabs beside the thread, which browse, fail, recover and make room",
+  "links open in browser tabs beside the conversation, of which the oldest are unloaded beyond a limit",
   async () => {
     let isDown = true;
     const origin = await serve(({ url = "" }, response) => {

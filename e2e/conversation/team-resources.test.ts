@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { noticed, offerFeatures, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
-test("what a team shares is installed, and goes only after a second question where an expert needs it", async () => {
+test("a skill that a team shares is installed, and removed only after a warning if an expert needs it", async () => {
   const { page, window } = await startLauncher(testHome());
   // Stands for the organisation's service in the maker's cloud.
   const rules = { id: "rules", kind: "skill", displayName: "差旅制度", description: "报销标准", installed: false };

@@ -40,7 +40,7 @@ async function colorShown({ stage }: SlidesEditor): Promise<number[]> {
   return [...data.subarray(at, at + 3)];
 }
 
-test("an ordinary client edits the open deck, the window shows it, and the person can take it back", async () => {
+test("an MCP client without a lease can edit the open deck, and the person can undo its edits", async () => {
   // On A4 paper, the height of a page isn't a whole number of pixels.
   const editor = await openDeck(testHome(), buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }));
   const agent = await connect(editor.program);
@@ -78,7 +78,7 @@ test("an ordinary client edits the open deck, the window shows it, and the perso
   expect(editor.program.home.log).toContain("reason=server-close");
 });
 
-test("beside an agent at work a person saves and undoes what is theirs, and the rest is saved when it ends", async () => {
+test("during an agent's run, a person can save and undo their own edits, and the agent's are saved when it ends", async () => {
   const { editor, program, path } = await openedDeck();
   const agent = await connect(program);
   const write = (text: string) =>
@@ -97,7 +97,7 @@ test("beside an agent at work a person saves and undoes what is theirs, and the 
   await expect.poll(() => textInFile(path)).toBe("Mine and the agent's");
 });
 
-test("typing goes on in the same text while an agent moves its page", async () => {
+test("a person can continue typing in a text while an agent moves its slide", async () => {
   const slides = ["One", "Two", "Three"].map((text) => shapeXml({ id: 2, box: [0, 0, 9_144_000, 1_828_800], text }));
   const editor = await openDeck(testHome(), buildDeck({ slides }));
   const agent = await connect(editor.program);
@@ -114,7 +114,7 @@ test("typing goes on in the same text while an agent moves its page", async () =
   await expect.poll(written).toEqual(["Two", "Three", `One${text}`]);
 });
 
-test("undo takes back what was typed in one go, also if an agent has read it meanwhile", async () => {
+test("text that was typed without a pause is a single undo step, also if an agent has read it in between", async () => {
   const shape = shapeXml({ id: 2, box: [0, 0, 9_144_000, 1_828_800], text: "One" });
   const editor = await openDeck(testHome(), buildDeck({ slides: [shape] }));
   const agent = await connect(editor.program);
@@ -150,7 +150,7 @@ test("undo takes back what was typed in one go, also if an agent has read it mea
   expect([await saved(undo), await saved(undo), await saved(redo), await saved(redo)]).toEqual(texts);
 });
 
-test("a shape is dragged to its place while an agent moves its page", async () => {
+test("a shape can be dragged while an agent moves its slide", async () => {
   const shape = shapeXml({
     id: 2,
     box: [1_270_000, 1_270_000, 2_540_000, 1_270_000],
@@ -171,7 +171,7 @@ test("a shape is dragged to its place while an agent moves its page", async () =
   expect([Number(x) / EMU_PER_PT, Number(y) / EMU_PER_PT].map(Math.round)).toEqual([400, 300]);
 });
 
-test("a show stays on its slide while an agent moves that", async () => {
+test("a slide show stays on its slide when an agent moves that slide", async () => {
   const editor = await openDeck(testHome(), buildDeck({ slides: ["", "", ""] }));
   const agent = await connect(editor.program);
   await editor.press("F5");
@@ -180,7 +180,7 @@ test("a show stays on its slide while an agent moves that", async () => {
   await editor.page.locator('[data-position="2/0"]').waitFor();
 });
 
-test("each new slide comes while an agent keeps moving others", async () => {
+test("a person can add slides while an agent keeps moving others", async () => {
   const editor = await openDeck(testHome(), buildDeck({ slides: ["", "", ""] }));
   const agent = await connect(editor.program);
   let isAdding = true;
@@ -199,7 +199,7 @@ test("each new slide comes while an agent keeps moving others", async () => {
   expect((await editor.save())("ppt/presentation.xml").match(/<p:sldId /g)).toHaveLength(13);
 });
 
-test("cells are filled one after the other, also those of new rows, while an agent keeps moving their page", async () => {
+test("a person can fill a table and add rows with Tab while an agent keeps moving its slide", async () => {
   const box: [number, number, number, number] = [0, 0, 9_144_000, 1_828_800];
   const table = tableXml([Array(4).fill(""), Array(4).fill("")], { box });
   const editor = await openDeck(testHome(), buildDeck({ slides: [table, shapeXml({ id: 2, box, text: "Two" }), ""] }));
@@ -224,7 +224,7 @@ test("cells are filled one after the other, also those of new rows, while an age
   await expect.poll(written).toEqual(words);
 });
 
-test("with a lease an agent opens decks in windows and uses every tool there, and its input stays as it was", async () => {
+test("with a lease, an agent can open decks and use every tool, and files in the input folder don't change", async () => {
   const home = testHome();
   const program = await startSlides(home, { env: { QUORVEL_PPTX_PROCESS_TOKEN: PROCESS_TOKEN } });
   const original = reportDeck();

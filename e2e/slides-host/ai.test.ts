@@ -83,7 +83,7 @@ test("a saved key and a pasted picture reach each protocol, also after a restart
   expect(files.map((name) => readFileSync(join(home.userData, name))) + home.log).not.toContain(KEY);
 });
 
-test("a page lands beside the others, the chat follows a Save As, and a quit asks about a running stream", async () => {
+test("a generated page is inserted, the chat is kept after a Save As, and quitting during an answer asks first", async () => {
   const { home, model, editor } = await editorWithModel();
   const slides = await editor.ask(async ({ slidesApi, slidesProjects }) => {
     const elements = [{ type: "text", x: 9, y: 9, w: 400, h: 90, paragraphs: [{ runs: [{ text: "Generated" }] }] }];

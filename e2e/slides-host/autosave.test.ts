@@ -154,7 +154,7 @@ test("the version before autosave can be saved from the File menu, and a Save As
   expect(statSync(editor.path).mtimeMs).toBeCloseTo(mtimeMs, 0);
 });
 
-test("a Save As leaves the old file as somebody has saved it by hand", async () => {
+test("after a Save As, the old file has what was last saved by hand", async () => {
   const { home, editor, autosaved } = await open();
   await setText(editor, "By itself");
   await autosaved("By itself");

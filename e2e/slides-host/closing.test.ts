@@ -110,7 +110,7 @@ test("a save asks before it replaces what a colleague has written meanwhile, and
   expect([readFileSync(path).equals(theirs), textInFile(home.path("copy.pptx"))]).toEqual([true, "Mine"]);
 });
 
-test("a write-protected deck keeps its file, and its changes go into another", async () => {
+test("changes to a write-protected deck are saved in another file", async () => {
   const { home, path, program, editor } = await openedDeck();
   chmodSync(path, 0o444);
   await setText(editor, "Mine");
@@ -122,7 +122,7 @@ test("a write-protected deck keeps its file, and its changes go into another", a
   expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Mine"]);
 });
 
-test("a deck whose folder was renamed isn't offered its old place", async () => {
+test("saving a deck whose folder was renamed asks for another place", async () => {
   const home = homeWithoutAutosave();
   const path = home.write("2026/deck.pptx", deckSaying("Original"));
   const editor = await nextEditor(await start(home, path), path);

@@ -31,7 +31,7 @@ test("a second launch opens a second window, and the program ends with the last"
   expect(await program.exited).toBe(0);
 });
 
-test("a deck that a window shows already gets no second editor, however it is chosen, and none is saved over it", async () => {
+test("a deck that is open already gets no second editor, even through a link, and can't be replaced by a Save As", async () => {
   const { home, path, program, editor } = await openedDeck();
   symlinkSync(home.folder, home.path("link"), "junction");
   const link = join(home.path("link"), basename(path));
@@ -64,7 +64,7 @@ test("a deck that a window shows already gets no second editor, however it is ch
   expect([textInFile(path), program.windows.length]).toEqual(["Original", 2]);
 });
 
-test("without a deck it asks for one, and ends when that is cancelled", async () => {
+test("a start without a deck asks for one, and the program ends if that is cancelled", async () => {
   const home = homeWithoutAutosave();
   const path = home.write("deck.pptx", deckSaying("Picked"));
   const picker = async () => {
@@ -97,7 +97,7 @@ test("a broken file gets the error screen, and opens at a retry once it is whole
   await expect.poll(() => window.isClosed()).toBe(true);
 });
 
-test("a window whose file is broken gives way to another deck, or to a new one", async () => {
+test("from the error screen of a broken file, another deck or a new one can be opened in its place", async () => {
   const home = homeWithoutAutosave();
   const other = home.write("other.pptx", deckSaying("Other"));
   const program = await start(home, home.write("broken.pptx", "This is no archive"));
@@ -117,7 +117,7 @@ test("a window whose file is broken gives way to another deck, or to a new one",
   await expect.poll(() => again.window.isClosed()).toBe(true);
 });
 
-test("another deck takes the window only when the old one has closed, and a page can name only recent files", async () => {
+test("another deck opens in a window only after the old one was closed, and a page can open only recent files by path", async () => {
   const { home, path, editor } = await openedDeck();
   const other = home.write("other.pptx", deckSaying("Other"));
   const openPath = (path: string) =>

@@ -27,7 +27,7 @@ import { storeIn } from "./recovery-store.ts";
 
 const PROTECTION_OFF = "崩溃保护已关闭。";
 
-test("work that a kill cut off, in the middle of a text, is offered at each start until it is exported", async () => {
+test("unsaved typing is offered for recovery at each start after a crash, until it is saved as a copy", async () => {
   const home = homeWithoutAutosave();
   const { env, hurry } = hurriedClock(home);
   const editor = await openDeck(home, deckSaying("Original"), env);
@@ -52,7 +52,7 @@ test("work that a kill cut off, in the middle of a text, is offered at each star
   expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Unsaved"]);
 });
 
-test("unsaved work comes back into its deck, is safe there at once, and is saved like any other", async () => {
+test("recovered work is opened in its deck, protected there at once, and saved only on request", async () => {
   const home = homeWithoutAutosave();
   const first = await openDeck(home, deckSaying("Original"));
   const { path } = first;
@@ -112,7 +112,7 @@ test("recovered work isn't marked any more once autosave has written it", async 
   await mark.waitFor({ state: "detached" });
 });
 
-test("work on an agent's base deck whose conversation isn't known is saved where the person says", async () => {
+test("recovered work on a deck in an agent's input folder is saved under another name", async () => {
   const home = homeWithoutAutosave();
   const path = home.write("input/deck.pptx", deckSaying("Original"));
   const first = await nextEditor(await start(home, path), path);
@@ -177,7 +177,7 @@ test("without a recovery store, a deck opens, is saved and closes, and the perso
   expect([await editor.program.exited, textInFile(path), locksIn(home)]).toEqual([0, "Saved", []]);
 });
 
-test("a recovery store that goes away and comes back keeps nobody from saving or closing", async () => {
+test("decks can be saved and closed while the recovery store is missing, and after it is back", async () => {
   const { home, path, program, editor } = await openedDeck();
   await setText(editor, "First");
   renameSync(storeIn(home), home.path("away"));

@@ -49,7 +49,7 @@ async function besideAnAgent(home = testHome(), { colors = [] as string[], env =
   return { editor, agent, rest, refusals, rounds: () => round };
 }
 
-test("elements are added, copied and removed on their own page, and the next key finds them selected", async () => {
+test("while an agent moves slides, new and copied elements stay on their slide and are selected for the next key", async () => {
   const { editor, rest, refusals } = await besideAnAgent();
   for (const x of [100, 300]) {
     await editor.tab("插入");
@@ -80,7 +80,7 @@ test("elements are added, copied and removed on their own page, and the next key
   ]);
 });
 
-test("formats, animations and pastes stay on their page, and links lead to the page that was chosen", async () => {
+test("while an agent moves slides, formats, animations and pastes affect the right slide, and links lead to the chosen one", async () => {
   const { editor, agent, rest, refusals } = await besideAnAgent();
   const { page } = editor;
   await editor.click([400, 40]);
@@ -127,7 +127,7 @@ test("formats, animations and pastes stay on their page, and links lead to the p
   await thumbnail(editor, 2).getByLabel("粘贴选项").waitFor();
 });
 
-test("commands for whole pages reach those that were selected", async () => {
+test("while an agent moves slides, commands for slides affect the selected ones", async () => {
   const { editor, rest, refusals } = await besideAnAgent();
   const menu = async () => {
     await thumbnail(editor, 2).click({ button: "right" });
@@ -156,7 +156,7 @@ test("commands for whole pages reach those that were selected", async () => {
   expect(slides.filter(({ xml }) => xml.includes('show="0"'))).toHaveLength(1);
 });
 
-test("what is typed right behind a command goes into what that selects", async () => {
+test("while an agent moves slides, text that is typed right after a command gets into the new element", async () => {
   const { editor, rest, refusals } = await besideAnAgent();
   const { keyboard } = editor.window;
   const type = (text: string) => keyboard.type(text, { delay: 30 });
@@ -190,7 +190,7 @@ test("what is typed right behind a command goes into what that selects", async (
   );
 });
 
-test("a show begins with the page in front, and ends on the page that it has shown", async () => {
+test("while an agent moves slides, a slide show begins with the current slide and returns to it", async () => {
   const { editor, rest } = await besideAnAgent();
   const { page } = editor;
   for (const start of ["演示者视图", "从当前幻灯片开始"]) {
@@ -208,7 +208,7 @@ test("a show begins with the page in front, and ends on the page that it has sho
 });
 
 test.skipIf(process.platform === "win32")(
-  "an audience sees the presenter's page, wherever others move it",
+  "while an agent moves slides, the audience's display always shows the presenter's slide",
   async () => {
     const home = testHome();
     const env = await withDisplays(home, "{0,0 1920x1080}{1920,0 1280x720}");

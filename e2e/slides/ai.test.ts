@@ -58,7 +58,7 @@ function textsOf(editor: SlidesEditor) {
 }
 const wordsOf = async (editor: SlidesEditor) => (await textsOf(editor)).map((slide) => Object.values(slide));
 
-test("a missing key leads to the settings; each protocol then edits the slide, and the run is taken back", async () => {
+test("without a key, the panel leads to its settings; with each protocol, the model's edits can then be reverted", async () => {
   const { home, model, editor, outputs } = await openPanel({ withKey: false });
   await send(editor, "改写左边");
   for (const [provider, protocol] of [
@@ -111,7 +111,7 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
   expect(JSON.stringify(await editor.ask(({ slidesApi }) => slidesApi.getAiSettings()))).not.toContain(KEY);
 });
 
-test("a generated page lands at its place in the chosen style, and every kind of element can be added", async () => {
+test("the model can insert a generated page in the chosen style, and add every kind of element", async () => {
   const { home, model, editor, outputs } = await openPanel();
   await editor.button("风格").click();
   await editor.button("新建风格…").click();
@@ -165,7 +165,7 @@ test("a generated page lands at its place in the chosen style, and every kind of
   await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
 });
 
-test("a card without a box joins its likes, and the model hears of its own faults until they are gone", async () => {
+test("a card that the model adds without a position joins the row of cards, and layout issues are reported to the model", async () => {
   const bar = (id: number, x: number) =>
     shapeXml({ id, box: [x * PX, 100 * PX, 200 * PX, 8 * PX], properties: solidFillXml("1D4ED8") });
   const cards = [60, 280].flatMap((x, at) => [card(10 + at, `Card ${at}\nWords`, x), bar(20 + at, x)]);
@@ -187,7 +187,7 @@ test("a card without a box joins its likes, and the model hears of its own fault
   expect(last).not.toContain("left alone");
 });
 
-test("a site learns nothing from a picture's address until the person allows it", async () => {
+test("a picture from the web is only requested after the person has allowed its site", async () => {
   const { model, editor, outputs } = await openPanel();
   const asked: string[] = [];
   for (const path of ["/1.png?Left", "/2.png"]) {
@@ -216,7 +216,7 @@ test("a site learns nothing from a picture's address until the person allows it"
   expect(asked).toEqual(["/1.png?Left", "/2.png"]);
 });
 
-test("a new slide has the deck's title, text and number, and the model sees it", async () => {
+test("a slide that the model adds looks like the deck's others, and the model gets a picture of it", async () => {
   const number = '<a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:t>1</a:t></a:fld></a:p>';
   const slide = [
     shapeXml({ id: 2, placeholder: 'type="title"', text: "First" }),
@@ -249,7 +249,7 @@ test("a new slide has the deck's title, text and number, and the model sees it",
   await expect.poll(() => wordsOf(editor)).toEqual([["First", "Point", "1"]]);
 });
 
-test("notes are written undisturbed while the model works, and whoever watches sees its new slide", async () => {
+test("typing notes isn't interrupted by the model's edits, and otherwise a slide that it adds is shown", async () => {
   const { model, editor } = await openPanel();
   const notes = editor.page.getByLabel("演讲者备注");
   const status = editor.page.getByText(/^第 \d+ 张，共 \d+ 张$/);
@@ -281,7 +281,7 @@ test("notes are written undisturbed while the model works, and whoever watches s
   await expect.poll(() => status.textContent()).toBe("第 3 张，共 4 张");
 });
 
-test("what the model changes in a text stays while the person types on in another line of it", async () => {
+test("the model's change of a text is merged with what the person types in another line", async () => {
   const box = [100 * PX, 100 * PX, 500 * PX, 200 * PX] as const;
   const text = "Due in 2025\nBring a pen";
   const { model, editor } = await openPanel({ deck: buildDeck({ slides: [shapeXml({ text, box })] }) });
@@ -307,7 +307,7 @@ test("what the model changes in a text stays while the person types on in anothe
   await expect.poll(() => wordsOf(editor)).toEqual([[merged.join("")]]);
 });
 
-test("the model can't write over words that were typed after it had read their text", async () => {
+test("the model can't overwrite text that was typed after it had read the element", async () => {
   const box = [100 * PX, 100 * PX, 500 * PX, 200 * PX] as const;
   const { model, editor, outputs } = await openPanel({
     deck: buildDeck({ slides: [shapeXml({ text: "Send the plan", box })] }),
@@ -336,7 +336,7 @@ test("the model can't write over words that were typed after it had read their t
   await expect.poll(() => wordsOf(editor)).toEqual([["Send the final plan (page 2)"]]);
 });
 
-test("a selected text on a card stands for the card, which may then be coloured", async () => {
+test("if a text on a card is selected, the model may also change the card", async () => {
   const box = [100 * PX, 100 * PX, 300 * PX, 200 * PX] as const;
   const shapes = [
     shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF") }),
@@ -354,7 +354,7 @@ test("a selected text on a card stands for the card, which may then be coloured"
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain(`the text of the card ${behind}`);
 });
 
-test("the model hears which words are set off, which fonts are missing, what can't be read on a picture, and where a phrase is left", async () => {
+test("the model is told of emphasised words, missing fonts, unreadable text on pictures, and remaining matches of a phrase", async () => {
   const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
   const bold = '<a:p><a:r><a:rPr b="1"/><a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>';
   const slide = {
@@ -376,7 +376,7 @@ test("the model hears which words are set off, which fonts are missing, what can
   ]);
 });
 
-test("an edit beside a diagram whose pixels can't be read counts as done", async () => {
+test("an edit succeeds on a slide with an SVG picture whose pixels can't be read", async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="90" height="40"><foreignObject width="90" height="40"><p xmlns="http://www.w3.org/1999/xhtml">Step</p></foreignObject></svg>`;
   const box = [100 * PX, 100 * PX, 600 * PX, 200 * PX] as const;
   const slide = {
@@ -392,7 +392,7 @@ test("an edit beside a diagram whose pixels can't be read counts as done", async
   expect(outputs()).toEqual([expect.stringContaining("Applied 1 content")]);
 });
 
-test("a chart that is added by an op has the colours of its slide, even if the op names none", async () => {
+test("a chart that the model adds by an op without colours has text that is readable on a dark slide", async () => {
   const white = (text: string) =>
     `<a:p><a:r><a:rPr sz="2000">${solidFillXml("FFFFFF")}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const slide = {
@@ -415,7 +415,7 @@ test("a chart that is added by an op has the colours of its slide, even if the o
   expect(new Set(colors)).toEqual(new Set(["#FFFFFF"]));
 });
 
-test("a new first slide raises the numbers that are typed on all others, and one undo takes that back", async () => {
+test("a slide that the model adds at the beginning renumbers the typed page numbers, and one undo reverts all of it", async () => {
   const numbered = (number: number) => [
     shapeXml({ id: 2, placeholder: 'type="title"', text: `Part ${number}` }),
     shapeXml({ id: 3, box: [860 * PX, 505 * PX, 60 * PX, 24 * PX], text: String(number) }),
@@ -433,7 +433,7 @@ test("a new first slide raises the numbers that are typed on all others, and one
   await expect.poll(() => wordsOf(editor)).toEqual(before);
 });
 
-test("a request on a selection can't touch anything else, and the queue keeps what is not done", async () => {
+test("a request about a selection can't change other elements, and unfinished requests stay in the queue", async () => {
   const { model, editor, outputs } = await openPanel();
   const [left, right] = Object.keys((await textsOf(editor))[0] ?? {});
   const trespasses = [
@@ -472,7 +472,7 @@ test("a request on a selection can't touch anything else, and the queue keeps wh
   expect((await editor.save())(SLIDE_1)).toContain("FF0000");
 });
 
-test("stop, a refusal, broken arguments and changed settings each end the run once, and the deck stays editable", async () => {
+test("a run ends after a stop, an error, invalid arguments or changed settings, and the deck stays editable", async () => {
   const { home, model, editor } = await openPanel();
   const broken = calling("read_slide", '{"slideIndex": ');
   const changeModel = async () => {
@@ -551,7 +551,7 @@ test("a dropped Word file and pasted pictures reach the model", async () => {
   expect(outputs()).toEqual([expect.stringContaining("营收翻倍")]);
 });
 
-test("the chat survives Save As, a torn last record and a restart, also a very long turn, until a new one begins", async () => {
+test("the chat is kept over a Save As, a kill with an incomplete record and a restart, until a new chat is started", async () => {
   const { home, model, env, editor } = await openPanel();
   model.script({ text: "记住了" }, { text: "另存之后" }, { text: "接着说" });
   await send(editor, "长".repeat(40_000));

@@ -113,7 +113,7 @@ test("a scatter chart keeps its X values when a Y value is changed", async () =>
   expect(textsBySeries(await savedChart(editor))).toEqual(["Y 值,0.7,1.8,2.6,3.2,4.5,5.1,6,3.2,0.8,1.2,1.9,2.5"]);
 });
 
-test("a new number in another program's chart asks nothing, and leaves all else as it was", async () => {
+test("a changed number in a chart from another program is saved without a question, and its formats are kept", async () => {
   const opened = await openPptx(buildDeck({ slides: [""] }));
   const series = [{ name: "门店", values: [12, 15] }];
   const offset = { x: 3_000_000, y: 1_500_000, cx: 6_000_000, cy: 4_000_000 };

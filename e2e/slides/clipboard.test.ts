@@ -129,7 +129,7 @@ test("text and a picture from another program become a text box and a picture", 
   await expect.poll(async () => (await slideXml())?.match(/<p:pic>/g)?.length).toBe(2);
 });
 
-test("cells from a workbook become a table, or fill the one that is typed in, which grows", async () => {
+test("cells from a workbook are pasted as a table, or into the table that is being edited, which gets more rows", async () => {
   const editor = await openNextDeck(letteredDeck("A"));
   const paste = async (text: string) => {
     const formats = { "text/plain": text, "text/html": "<table><tr><td></table>" };
@@ -200,7 +200,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await editor.page.getByText("已复制 1 个对象").waitFor();
 });
 
-test("copied lines keep their look in an empty text, also in another presentation", async () => {
+test("copied paragraphs keep their formats when they are pasted into an empty text, also in another presentation", async () => {
   const list = ["one", "two"].map(
     (text) =>
       `<a:p><a:pPr algn="ctr"><a:buChar char="•"/></a:pPr><a:r><a:rPr sz="3200" baseline="30000"/><a:t>${text}</a:t></a:r></a:p>`,

@@ -34,7 +34,7 @@ test("theme, size and backgrounds reach the saved file", async () => {
   expect(part("ppt/presentation.xml")).toContain('cx="5400000" cy="9000000"');
 });
 
-test("a typeface and the theme's colours are changed all over the deck, and an undo leads to its slide", async () => {
+test("a font and the theme colours are replaced in the whole deck, and an undo shows the slide that it changes", async () => {
   const editor = await openNextDeck(letteredDeck("AB"));
   const dialog = editor.page.getByRole("dialog");
   await editor.button("替换字体").click();
@@ -104,7 +104,7 @@ test("in the master view an edit can be saved and undone without leaving", async
   expect((await savedDeck(editor)).letters).toBe("A_");
 });
 
-test("comments are added and deleted, and a window of its own offers nothing that needs a conversation", async () => {
+test("comments are added and deleted, and AI commands that need a conversation are hidden in a window without one", async () => {
   const editor = await openNextDeck(letteredDeck("AB"));
   await thumbnail(editor, 2).click();
   await editor.tab("审阅");

@@ -89,7 +89,7 @@ test("each control of the Shape tab and the format pane changes the saved file a
   }
 });
 
-test("a shape and a group are filled in one step, and a waiting line change survives the next selection", async () => {
+test("a shape and a group are filled in one undo step, and a line change is applied even if the selection changes at once", async () => {
   const editor = await openNextDeck(formatDeck());
   await editor.click(AT.second);
   await editor.window.keyboard.down("Shift");
@@ -116,7 +116,7 @@ test("a shape and a group are filled in one step, and a waiting line change surv
   ]);
 });
 
-test("a placeholder that stands where its layout puts it takes effects and another shape", async () => {
+test("a placeholder without a position of its own can get an effect and another shape", async () => {
   const title = shapeXml({ id: 2, placeholder: 'type="title"', text: "标题" });
   const editor = await openNextDeck(buildDeck({ slides: [title] }));
   await editor.click([480, 80]);

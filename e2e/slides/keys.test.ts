@@ -91,7 +91,7 @@ test.each(Object.entries(PLACES))("the usual keys of presentation programs work 
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
 });
 
-test("arrows lead from cell to cell of a table, and other keys around the deck where nothing is selected", async () => {
+test("arrow keys move between the cells of a table, and other keys between slides when nothing is selected", async () => {
   const shapes = [
     tableXml(
       [

@@ -40,7 +40,7 @@ test("a blank deck gets a nested list, and a drawn shape takes text from an inpu
   expect(slide).toMatch(/roundRect.*anchor="ctr".*algn="ctr".*开始/);
 });
 
-test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and picture leave no empty ones", async () => {
+test("Ctrl+Enter moves to the next placeholder, then to a new slide, and a picture takes the place of an empty one", async () => {
   const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
@@ -73,7 +73,7 @@ test("Ctrl+Enter leads through the placeholders to a new slide, whose layout and
   expect(part("ppt/slides/slide2.xml")).toMatch(/type="title".*>Title<.*>Body</s);
 });
 
-test("on another layout the text takes its place there, and the layout restyles the titles of its slides", async () => {
+test("text moves to its place in a newly chosen layout, and a layout's title can be formatted in the master view", async () => {
   const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");
@@ -106,7 +106,7 @@ test("on another layout the text takes its place there, and the layout restyles 
   expect((await editor.save())("ppt/slideLayouts/slideLayout3.xml")).toContain('<a:defRPr b="1" i="0" sz="4800"/>');
 });
 
-test("a footer and the numbers come to all slides but the first, to new ones as well, and go again", async () => {
+test("footers and slide numbers can be set for all slides but the first, also for new ones, and removed", async () => {
   const editor = await openBlank(2);
   const dialog = editor.page.getByRole("dialog", { name: "页眉和页脚" });
   const footers = async () => {
@@ -138,7 +138,7 @@ test("a footer and the numbers come to all slides but the first, to new ones as 
   expect((await editor.save())("ppt/slides/slide3.xml")).toContain('type="datetime1"');
 });
 
-test("text that is typed before its slide has appeared isn't lost, and after moving a copy, further copies form a row", async () => {
+test("text that is typed before its new slide has appeared is kept, and repeated copies keep the first one's distance", async () => {
   const editor = await openBlank();
   const text = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   await editor.press("ControlOrMeta+m");

@@ -24,7 +24,7 @@ async function fileMenu(editor: SlidesEditor, entry: string): Promise<void> {
 
 const status = ({ page }: SlidesEditor, text: string) => page.getByTestId("status").getByText(text).waitFor();
 
-test("exports hold exactly the visible slides at their size, and go only where the person pointed", async () => {
+test("exports contain the visible slides in their proportions, and are written only where the person chose", async () => {
   const home = testHome();
   const editor = await openNextDeck(shadedDeck(4));
   mkdirSync(home.path("out"));
@@ -119,7 +119,7 @@ test("the print dialog shows the sheets of its range and layout, with notes that
   expect(await sheets.count()).toBe(1);
 });
 
-test("a file that only calls itself a picture is refused, and the clipboard is closed to a page by itself", async () => {
+test("a file that is no picture despite its name is refused, and a page can't read the clipboard without a user's action", async () => {
   const home = testHome();
   const editor = await openNextDeck(shadedDeck(1));
   await expect(editor.ask(({ slidesApi }) => slidesApi.clipboardExternal())).rejects.toThrow();

@@ -32,7 +32,7 @@ async function dropFiles(editor: SlidesEditor, files: string[], at: SlidePoint):
     await session.send("Input.dispatchDragEvent", { type, x, y, data });
 }
 
-test("a picture is cropped, cut out, faded and changed", async () => {
+test("a picture can be cropped, made transparent and replaced, and its background removed", async () => {
   const home = testHome();
   const editor = await openNextDeck(formatDeck());
   const status = (text: string) => editor.page.getByTestId("status").getByText(text).waitFor();
@@ -64,7 +64,7 @@ test("a picture is cropped, cut out, faded and changed", async () => {
   expect((await editor.save())(SLIDE)).toContain('<a:ext cx="1270000" cy="2540000"/>');
 });
 
-test("a picture comes from a file, and takes the keys from the notes", async () => {
+test("a picture that is inserted from a file is selected, so that Delete removes it and not the notes", async () => {
   const home = testHome();
   const editor = await openNextDeck(formatDeck());
   const notes = editor.page.getByLabel("演讲者备注");
@@ -82,7 +82,7 @@ test("a picture comes from a file, and takes the keys from the notes", async () 
   expect(await notes.inputValue()).toBe("先讲结论");
 });
 
-test("a photo too large for a message can be dropped and pasted too, and keeps its proportions", async () => {
+test("a photo that is too large for one message can be dropped and pasted, and keeps its proportions", async () => {
   const home = testHome();
   const editor = await openNextDeck(formatDeck());
   const heights = async () => {
@@ -107,7 +107,7 @@ test("a photo too large for a message can be dropped and pasted too, and keeps i
   await expect.poll(heights).toEqual([2, 2.5]);
 });
 
-test("photos that are dropped together stay on their page, though one goes on to the next", async () => {
+test("photos that are dropped together are all inserted on that slide, even if another is selected meanwhile", async () => {
   const home = testHome();
   const editor = await openNextDeck(formatDeck());
   const photos = Array.from({ length: 6 }, (_, index) => home.write(`${index}.png`, noisePng(600, 400)));
@@ -129,7 +129,7 @@ test("a sound comes from a file, and is saved with the slide", async () => {
   expect(part("ppt/slides/_rels/slide1.xml.rels")).toMatch(/media\/media\d+\.wav/);
 });
 
-test("pictures come from a drop and the icon library, and a zoom leads to its slide", async () => {
+test("a dropped picture, an icon and a slide zoom with its link are inserted", async () => {
   const home = testHome();
   const editor = await openNextDeck(formatDeck());
   const { page } = editor;

@@ -34,7 +34,7 @@ async function clickInShow({ page, window }: SlidesEditor, [x, y]: SlidePoint): 
   if (box) await window.mouse.click(box.x + (x * box.width) / 960, box.y + (y * box.width) / 960);
 }
 
-test("what the ribbon sets is saved, and plays forward and back", async () => {
+test("an animation and a transition from the ribbon are saved, and played forward and back in the show", async () => {
   const editor = await openDeck(testHome(), formatDeck());
   const { page } = editor;
   await editor.click(AT.second);

@@ -59,7 +59,7 @@ test("each command of the strip changes the saved order as it says, in one step"
   expect(slides.map(({ rels }) => rels.includes("slideLayout1.xml"))).toEqual([true, false, true, true, true]);
 });
 
-test("what is inserted while the strip has the focus gets the next keys, and an undo leads back to a deleted slide", async () => {
+test("an element that is inserted from the slide list is selected for the next keys, and undoing a deletion shows the slide", async () => {
   const home = testHome();
   const editor = await openNextDeck(letteredDeck("ABC"));
   const { page } = editor;

@@ -29,7 +29,7 @@ async function savedTable(editor: SlidesEditor) {
   return { xml, where, widths: points(/<a:gridCol w="(\d+)"/g), heights: points(/<a:tr h="(\d+)"/g) };
 }
 
-test("hands that are quicker than the table fill all cells before they go on to something else", async () => {
+test("text that is typed with Tab faster than the table answers still goes into the right cells", async () => {
   const editor = await withNewTable();
   await editor.click(cell(0, 0));
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();

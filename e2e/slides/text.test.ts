@@ -34,7 +34,7 @@ async function typeAt(editor: SlidesEditor, at: SlidePoint): Promise<void> {
   await field(editor).waitFor();
 }
 
-test("typing changes only what was typed in, across saves, undo and joined paragraphs", async () => {
+test("typing keeps the formats and fields of the other text, across saves, undo and joined paragraphs", async () => {
   const editor = await open();
   await typeAt(editor, [90, 55]);
   await editor.press("Escape");
@@ -76,7 +76,7 @@ test("typing changes only what was typed in, across saves, undo and joined parag
   expect(texts.slice(-8)).toEqual(["a", "b!", "c", "d", "Member", "Title", "Sub", "line"]);
 });
 
-test("text is edited where it stands, be it turned against its shape or centred as a whole", async () => {
+test("the text field lies where the slide shows the text, also if that is rotated in its shape or centred as a block", async () => {
   const shapes = [
     shapeXml({ id: 2, box: box(60, 40, 400, 100), text: "Turned", bodyPr: '<a:bodyPr rot="10800000"/>' }),
     shapeXml({ id: 3, box: box(60, 200, 400, 100), text: "Whole", bodyPr: '<a:bodyPr anchorCtr="1"/>' }),
@@ -92,7 +92,7 @@ test("text is edited where it stands, be it turned against its shape or centred 
   expect(Math.abs((await middleAfter([260, 215])).x - middleX)).toBeLessThan(2);
 });
 
-test("a text looks the same while it is edited, and takes an input method's words", async () => {
+test("text with tabs, outlines, vertical lines or mixed sizes looks the same while it is edited", async () => {
   const run = (look: string, text: string) => `<a:r><a:rPr lang="zh-CN" ${look}</a:rPr><a:t>${text}</a:t></a:r>`;
   const tabs = '<a:tab pos="1800000" algn="l"/><a:tab pos="3200000" algn="ctr"/><a:tab pos="4800000" algn="r"/>';
   const row = (text: string) => `<a:p><a:pPr><a:tabLst>${tabs}</a:tabLst></a:pPr>${run('sz="1800">', text)}</a:p>`;
@@ -171,7 +171,7 @@ test("a text looks the same while it is edited, and takes an input method's word
   expect((await editor.save())(SLIDE)).toContain("彭蠡滨</a:t>");
 });
 
-test("an open text breaks its lines where the slide does, with a mark behind the line's end", async () => {
+test("text that is edited breaks its lines where the slide does, with hanging punctuation", async () => {
   const paragraphs =
     '<a:p><a:pPr hangingPunct="1"/><a:r><a:rPr lang="zh-CN" sz="2000"/><a:t>一二三四五六，七八九。十</a:t></a:r></a:p>';
   const shape = shapeXml({ id: 2, box: box(60, 40, 6.4 * 20 + 14.4, 100), paragraphs });
@@ -198,7 +198,7 @@ test("an open text breaks its lines where the slide does, with a mark behind the
   await expect.poll(lines).toEqual(["一二三四五六，", "一；二七八九。", "十"]);
 });
 
-test("a click on a shape's words puts the caret there, and Ctrl+D copies the shape with what was typed", async () => {
+test("a click on a shape's text starts editing it, and Ctrl+D copies the shape with the typed text", async () => {
   const editor = await open();
   await editor.click([90, 215]);
   await field(editor).waitFor();
@@ -211,7 +211,7 @@ test("a click on a shape's words puts the caret there, and Ctrl+D copies the sha
   expect(words).toEqual(["<a:t>Plain words!<", "<a:t>Plain words!<"]);
 });
 
-test("what was typed between two saves is a step of its own, also after the text was left", async () => {
+test("text that was typed between two saves is a separate undo step, also after editing has ended", async () => {
   const editor = await open();
   await typeAt(editor, [90, 215]);
   await editor.press("End");
@@ -229,7 +229,7 @@ test("what was typed between two saves is a step of its own, also after the text
   }
 });
 
-test("words that were typed and undone come back, whether their text is still open or not", async () => {
+test("undone typing in a title, a shape and a cell can be redone, also after editing has ended", async () => {
   const editor = await open();
   const [undo, redo] = ["ControlOrMeta+z", "ControlOrMeta+y"];
   // These are a title, a shape and a cell. In the last two, the second undo changes the document, and closes the text.
@@ -254,7 +254,7 @@ test("words that were typed and undone come back, whether their text is still op
   expect(texts.filter((text) => text?.includes("5%"))).toHaveLength(3);
 });
 
-test("text from another program keeps what stands out in it", async () => {
+test("text that is pasted from another program keeps bold and coloured words", async () => {
   const editor = await open();
   const html = `<b style="font-weight:normal"><p style="color:#333">Up <span style="color:red"><b>12%</b></span>\n now</p></b>`;
   const item = JSON.stringify({ "text/plain": "Up 12% now", "text/html": html });
@@ -270,7 +270,7 @@ test("text from another program keeps what stands out in it", async () => {
   ]);
 });
 
-test("what is typed while the text is still opening arrives whole, by keys as from an input method", async () => {
+test("nothing is lost of what is typed before the text field has opened, by keys or an input method", async () => {
   const editor = await open();
   const { keyboard } = editor.window;
   const select = async (at: SlidePoint) => {
@@ -336,7 +336,7 @@ const COMMANDS: readonly (readonly [controls: string[], written: RegExp])[] = [
   [["清除格式"], /^(?!.*(b="1"|C00000|baseline="3))/s],
 ];
 
-test.each(["selected text", "a selected shape"])("each format reaches the file from %s", async (selection) => {
+test.each(["selected text", "a selected shape"])("each text format that is set on %s is saved", async (selection) => {
   const editor = await open();
   await typeAt(editor, [90, 215]);
   await editor.press(selection === "selected text" ? "ControlOrMeta+a" : "Escape");
@@ -350,7 +350,7 @@ test.each(["selected text", "a selected shape"])("each format reaches the file f
   }
 });
 
-test("a word stays selected while a menu is used", async () => {
+test("a selected word stays selected after a choice in a menu", async () => {
   const editor = await open();
   await typeAt(editor, [90, 215]);
   await editor.press("End", "ControlOrMeta+Shift+ArrowLeft");
@@ -360,7 +360,7 @@ test("a word stays selected while a menu is used", async () => {
   expect((await editor.save())(SLIDE)).toMatch(/<a:t>Plain <\/a:t>(?:(?!<a:t>).)*b="1"(?:(?!<a:t>).)*<a:t>words</);
 });
 
-test("a link, the format painter and replacing across runs", async () => {
+test("a link on selected text, the format painter on a shape, and replacing all matches are saved", async () => {
   const editor = await open();
   await typeAt(editor, [90, 215]);
   await editor.press("End", "Shift+ArrowLeft", "ControlOrMeta+k");
@@ -387,7 +387,7 @@ test("a link, the format painter and replacing across runs", async () => {
   await editor.page.getByLabel("查找内容").waitFor({ state: "detached" });
 });
 
-test("a group's member takes pasted text and a font, and a master takes typing", async () => {
+test("text in a group takes a paste and a font, and text in a master can be edited", async () => {
   const editor = await open();
   await editor.click([550, 55]);
   await typeAt(editor, [550, 55]);
@@ -414,7 +414,7 @@ test("a group's member takes pasted text and a font, and a master takes typing",
   expect((await editor.save())("ppt/slideMasters/slideMaster1.xml")).toContain("<a:t>Title!</a:t>");
 });
 
-test("an equation of which there is no picture is moved, and takes no format", async () => {
+test("an equation without a fallback picture can be moved, but not formatted", async () => {
   const formula = "<m:oMath><m:r><m:t>E=mc</m:t></m:r></m:oMath>";
   const equation = shapeXml({
     box: box(60, 200, 400, 100),
@@ -429,7 +429,7 @@ test("an equation of which there is no picture is moved, and takes no format", a
   expect(slide).not.toContain(`<a:off x="${60 * EMU_PER_PT}"`);
 });
 
-test("the format painter goes to the words that it is dragged over, and locked, from text to text", async () => {
+test("the format painter formats the words that it is dragged over, and after a double click several texts", async () => {
   const editor = await open();
   const shape = (part: (name: string) => string, text: string) =>
     part(SLIDE)
@@ -457,7 +457,7 @@ test("the format painter goes to the words that it is dragged over, and locked, 
   expect(shape(await editor.save(), "words")).toMatch(/ b="1"(?:(?!<a:t>).)*<a:t>(?:\w| )*words</);
 });
 
-test("typing goes on after a new slide, and stays with another field that was clicked meanwhile", async () => {
+test("after a new slide was added, typing goes into its title", async () => {
   const editor = await open();
   const { keyboard } = editor.window;
   await typeAt(editor, [100, 405]);
@@ -476,7 +476,7 @@ test("typing goes on after a new slide, and stays with another field that was cl
   ]);
 });
 
-test("a drag selects words and cells at once, and with Ctrl it leaves copies of shapes", async () => {
+test("a drag selects text or cells without a click before, and with Ctrl it copies the selected shapes", async () => {
   const shapes = [
     shapeXml({ id: 2, placeholder: 'type="title"', box: box(60, 40, 400, 60), text: "Plain words" }),
     tableXml([["a", "b", "c"]], { id: 3, box: box(520, 200, 300, 40) }),
@@ -500,7 +500,7 @@ test("a drag selects words and cells at once, and with Ctrl it leaves copies of 
   expect(slide.match(/name="Moved"/g)).toHaveLength(4);
 });
 
-test("what is being typed outlives its shape when somebody else deletes that", async () => {
+test("text that is being typed is kept in a new text box if its shape is deleted by somebody else", async () => {
   const editor = await open();
   await typeAt(editor, [100, 215]);
   await editor.ask(({ slidesApi }) => {
@@ -511,7 +511,7 @@ test("what is being typed outlives its shape when somebody else deletes that", a
   expect((await editor.save())(SLIDE)).toMatch(/txBox="1".*Newest /s);
 });
 
-test("three clicks without a pause select the paragraph, though its text is still opening", async () => {
+test("a triple click selects the paragraph, even before the text field has opened", async () => {
   const paragraphs = ["One two three", "Four five six"].map((text) => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`);
   const shapes = shapeXml({ id: 2, box: box(60, 40, 400, 80), paragraphs: paragraphs.join("") });
   const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
@@ -520,7 +520,7 @@ test("three clicks without a pause select the paragraph, though its text is stil
   expect((await editor.save())(SLIDE).match(/<a:t>.*?</g)).toEqual(["<a:t>New<", "<a:t>Four five six<"]);
 });
 
-test("the format painter copies what has been chosen right before", async () => {
+test("the format painter copies formats that were set just before, though the edits aren't answered yet", async () => {
   const shapes = [2, 3].map((id) => shapeXml({ id, box: box(60, 160 * id - 280, 400, 60), text: "text" }));
   const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   await editor.click([400, 70]);
@@ -532,7 +532,7 @@ test("the format painter copies what has been chosen right before", async () => 
   expect((await editor.save())(SLIDE).match(/ b="1"| algn="ctr"/g)).toHaveLength(4);
 });
 
-test("the format painter leaves English words their font, and leaves a size that is right already to the layout", async () => {
+test("the format painter sets a Chinese font only on Chinese text, and no size where it is the same already", async () => {
   const run = (properties: string, text: string) =>
     `<a:p><a:r><a:rPr ${properties}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const kaiTi = 'sz="1800" b="1"><a:latin typeface="KaiTi"/><a:ea typeface="KaiTi"/>';

@@ -26,7 +26,7 @@ function numbersFrom(seed: number): (below: number) => number {
   };
 }
 
-test("no word is lost on the way back and forth through typing and formats", async () => {
+test("after random typing, formats and undos, redoing everything restores all the text", async () => {
   const shapes = [
     shapeXml({ id: 2, placeholder: 'type="title"', box: box(60, 20, 800, 60), paragraphs: "<a:p/>" }),
     shapeXml({ id: 3, box: box(60, 120, 400, 80), paragraphs: "<a:p/>" }),
@@ -73,7 +73,7 @@ test("no word is lost on the way back and forth through typing and formats", asy
   }
 });
 
-test("a text that was left is undone and redone line by line, as while it was typed", async () => {
+test("text is undone and redone line by line, also after editing has ended", async () => {
   const shapes = [shapeXml({ id: 3, box: box(60, 120, 400, 200), paragraphs: "<a:p/>" })];
   const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   const lines = async () =>

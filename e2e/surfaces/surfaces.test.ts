@@ -20,7 +20,7 @@ async function started(env?: NodeJS.ProcessEnv) {
   return { home, launcher, shell, open };
 }
 
-test("a deck opens in a view that follows its slot and the page's looks, and closes with a question", async () => {
+test("a deck's editor follows the position and the theme of the page, and closing it asks about unsaved changes", async () => {
   const { home, launcher, shell, open } = await started();
   const { surface, editor } = await open("a.pptx");
   await expect.poll(() => placeOf(editor.page)).toEqual(SLOT);
@@ -77,7 +77,7 @@ test("a deck opens in a view that follows its slot and the page's looks, and clo
   expect([textInFile(editor.path), await launcher.quit()]).toEqual(["Changed again", 0]);
 });
 
-test("an editor outlives its page while the others go on, and a broken file leaves none", async () => {
+test("an editor that has failed is rebuilt with its changes and its undo history, and the others aren't affected", async () => {
   const { home, launcher, shell, open } = await started();
   const kept = await open("kept.pptx");
   launcher.program.launchAgain([home.write("broken.pptx", "This is no archive")]);
@@ -112,7 +112,7 @@ test("an editor outlives its page while the others go on, and a broken file leav
   ]);
 });
 
-test("an editor makes room without loss unless it is protected, and a quit asks about the rest", async () => {
+test("at the limit of open decks, one that isn't protected is saved and closed, and quitting asks about the others", async () => {
   const { home, launcher, shell, open } = await started({ QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" });
   const kept = await open("kept.pptx");
   await setText(kept.editor, "Meanwhile");

@@ -19,7 +19,7 @@ async function valuesIn(path: string): Promise<unknown[]> {
   return cells.map(({ value }) => value);
 }
 
-test("an agent makes a workbook beside its conversation, and goes on with it in the next answer", async () => {
+test("an agent creates a workbook beside the conversation, and edits it further in its next answer", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const outputs = () => chat.model.requests.at(-1)?.toolOutputs ?? [];
@@ -63,7 +63,7 @@ test("an agent makes a workbook beside its conversation, and goes on with it in 
   expect(outputs().at(-1)).toMatch(/3000.*4800/s);
 });
 
-test("a file whose editor has gone on with a new workbook opens again beside that", async () => {
+test("when a person has replaced the agent's workbook by a new one, the agent's is opened again in a second tab", async () => {
   const chat = await startChat(testHome());
   const open = call("open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true });
   const fill = plan("填表", { op: "set_cell", ...sheet, address: "A1", value: 3000 });
@@ -80,7 +80,7 @@ test("a file whose editor has gone on with a new workbook opens again beside tha
   expect(await panelTab(chat.page, "未命名工作簿").count()).toBe(1);
 });
 
-test("what an agent edits in a table of texts becomes a workbook beside it, in the same editor", async () => {
+test("a CSV file that an agent edits becomes an .xlsx file, in the same editor", async () => {
   const chat = await startChat(testHome());
   const table = { path: "output/流水.csv", content: "房租,3000" };
   const edit = { op: "set_cell", ...sheet, address: "B1", value: 3500 };
@@ -98,7 +98,7 @@ test("what an agent edits in a table of texts becomes a workbook beside it, in t
   expect(await chat.page.evaluate(surfaces)).toHaveLength(1);
 });
 
-test("an agent on this machine works on the workbook of the editor by itself", async () => {
+test("an MCP client with the process token can edit the workbook of the editor that runs alone", async () => {
   const token = "a secret that the driving program has chosen";
   const program = await testHome().start({ env: { QUORVEL_XLSX_STANDALONE: "1", QUORVEL_XLSX_SURFACE_NONCE: token } });
   const url = await until("the server", () => /ready; MCP listening on (\S+)/.exec(program.home.log)?.[1]);

@@ -27,7 +27,7 @@ async function valuesIn(path: string): Promise<unknown[]> {
   return book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells.map(({ value }) => value);
 }
 
-test("a workbook is edited beside its thread, outlasts a reload, and asks before its changes are lost", async () => {
+test("unsaved changes of a workbook beside a conversation survive a reload, and closing it asks whether to save them", async () => {
   const chat = await startChat(testHome());
   const { open, panel, pathOf } = await threadWithFiles(chat, { "预算.xlsx": BUDGET, "旧的.xlsx": "No workbook" });
   await open("预算.xlsx");
@@ -68,7 +68,7 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await panel.getByText("“旧的.xlsx”不是工作簿").waitFor();
 });
 
-test("what is opened from a workbook's menu has the keys, though a message was begun before", async () => {
+test("a workbook that is opened from another one's menu has the keyboard focus, also if a message was begun before", async () => {
   const home = testHome();
   const chat = await startChat(home);
   const { open } = await threadWithFiles(chat, { "预算.xlsx": BUDGET });
@@ -79,7 +79,7 @@ test("what is opened from a workbook's menu has the keys, though a message was b
   await workbookWithKeys(chat, "名单.xlsx");
 });
 
-test("a person and an agent work in a sent workbook at once, have it checked, and find it under its new name", async () => {
+test("a person and an agent edit an attached workbook together, which is found under its new name after a Save As", async () => {
   let chat = await startChat(testHome());
   await pickAttachments(chat, { "预算.xlsx": BUDGET });
   await uploadsEnded(chat);

@@ -17,7 +17,7 @@ async function open(after = "") {
   return { ...opened, canvas };
 }
 
-test("what is being typed goes along with its cell, and never over the headings", async () => {
+test("the cell editor moves with its cell when the sheet is scrolled, and is cut off at the headings", async () => {
   const { page, goTo, canvas, problems, close } = await open();
   await goTo("C8");
   await page.keyboard.type("12");
@@ -39,7 +39,7 @@ test("what is being typed goes along with its cell, and never over the headings"
   await close();
 });
 
-test("the icons of a conditional format are there without a touch", async () => {
+test("the icons of a conditional format are drawn as soon as the workbook is open", async () => {
   const values = [0, 33, 67].map((value) => `<cfvo type="percent" val="${value}"/>`).join("");
   const { page, canvas, problems, close } = await open(
     `<conditionalFormatting sqref="A2"><cfRule type="iconSet" priority="1"><iconSet>${values}</iconSet></cfRule></conditionalFormatting>`,
@@ -60,7 +60,7 @@ test("the icons of a conditional format are there without a touch", async () => 
   await close();
 });
 
-test("a sheet whose direction is switched has its numbers at the right of their cells at once", async () => {
+test("after a sheet is switched to right-to-left, its numbers are drawn at the right of their cells at once", async () => {
   const { page, canvas, problems, close } = await open();
   await page.getByRole("tab", { name: "视图", exact: true }).click();
   await page.getByRole("button", { name: "从右到左显示" }).click();

@@ -24,7 +24,7 @@ async function open(before = "", rows = ROWS) {
   return { ...book, saved, cells: async () => cellsOf(await saved()) };
 }
 
-test("all keys for the clipboard take what cells hold, and not what they show", async () => {
+test("all clipboard keys copy the values of cells, and not their rounded texts", async () => {
   const book = await open();
   const { keyboard } = book.page;
   await book.goTo("A1:A3");
@@ -55,7 +55,7 @@ test("all keys for the clipboard take what cells hold, and not what they show", 
   await book.close();
 });
 
-test("what the browser pastes by itself is no other than what the keys paste", async () => {
+test("copying and pasting from the browser's menu has the same results as the keys", async () => {
   const book = await open();
   /**
    * Pastes as from the system's menu. If the text is to match its surroundings, the clipboard only contains plain text
@@ -93,7 +93,7 @@ test("what the browser pastes by itself is no other than what the keys paste", a
   await book.close();
 });
 
-test("what other programs copied means what it would mean if it was typed", async () => {
+test("text and tables from other programs get the values that they would get if they were typed", async () => {
   const book = await open();
   const { keyboard } = book.page;
   const TEXTS = ["28.3%", "1,234.57", "2026.3.5", "2026/3/5 14:30", "Feb-27"];
@@ -138,7 +138,7 @@ test("what other programs copied means what it would mean if it was typed", asyn
   await book.close();
 });
 
-test("each line of a text from a web page gets its cell", async () => {
+test("each line of a text from a web page is pasted into a cell of its own", async () => {
   const book = await open();
   const texts = ["91", "缺考", "", "76"];
   const marks = (tag: string) => texts.map((text) => `<${tag}>${text || "<br>"}</${tag}>`).join("");
@@ -162,7 +162,7 @@ test("each line of a text from a web page gets its cell", async () => {
   await book.close();
 });
 
-test("figures take the place of formulas, however they are written", async () => {
+test("pasted numbers replace formulas, whatever their format", async () => {
   const book = await open();
   const { keyboard } = book.page;
   const TEXTS = ["1,250.50", "12.5%", "¥300", "2026-12-01", "3000"];
@@ -188,7 +188,7 @@ test("figures take the place of formulas, however they are written", async () =>
   await book.close();
 });
 
-test("copied rows empty the cells that they cover, and put none where there are none", async () => {
+test("pasting a copied row clears the cells in its place, and adds no cells beyond the row's own", async () => {
   const book = await open();
   const { keyboard } = book.page;
   await book.goTo("B5");
@@ -205,7 +205,7 @@ test("copied rows empty the cells that they cover, and put none where there are 
   await book.close();
 });
 
-test("whole columns keep their widths, here and in another workbook", async () => {
+test("copied columns keep their widths, in the same workbook and in another one", async () => {
   const column = (at: number, width: number) => `<col min="${at}" max="${at}" width="${width}" customWidth="1"/>`;
   const from = await open(`<cols>${column(1, 30)}${column(2, 5)}</cols>`);
   const to = await open("", "");
@@ -251,7 +251,7 @@ test("whole columns keep their widths, here and in another workbook", async () =
   await Promise.all([from.close(), to.close()]);
 });
 
-test("whole rows keep the heights that they were given, here and in another workbook", async () => {
+test("copied rows keep their custom heights, in the same workbook and in another one", async () => {
   const from = await open("", '<row r="2" ht="30" customHeight="1"><c r="A2"><v>2</v></c></row>');
   const to = await open("", "");
   const heights = async (book: typeof from) => {
@@ -279,7 +279,7 @@ test("whole rows keep the heights that they were given, here and in another work
   await Promise.all([from.close(), to.close()]);
 });
 
-test("a merged title looks the same in another workbook, whatever the cells under it name", async () => {
+test("a merged title that is copied to another workbook keeps its own font, and not that of the cells under it", async () => {
   const styles = `<fonts><font/><font><b/><sz val="18"/><name val="SimHei"/></font></fonts>
     <cellXfs><xf/><xf fontId="1" applyFont="1"/><xf fontId="0" applyFont="1"/></cellXfs>`;
   const rows = `<row r="1"><c r="A1" s="1" t="str"><v>3月</v></c><c r="B1" s="2"/></row>`;
@@ -302,7 +302,7 @@ test("a merged title looks the same in another workbook, whatever the cells unde
   await Promise.all([from.close(), to.close()]);
 });
 
-test("what comes from elsewhere comes whole, also after a few cells were cut", async () => {
+test("text from another program is pasted completely, also after a single cell was cut and pasted", async () => {
   const book = await open();
   const { keyboard } = book.page;
   await book.goTo("A1");
@@ -318,7 +318,7 @@ test("what comes from elsewhere comes whole, also after a few cells were cut", a
   await book.close();
 });
 
-test("a paste counts before the workbook can be seen", async () => {
+test("a paste before the workbook is visible isn't lost", async () => {
   const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows: ROWS }]), name: "a.xlsx" });
   book.host.clipboard = { text: "17" };
   for (const key of ["ArrowRight", "ControlOrMeta+v", "Enter", "8", "Enter"]) await book.page.keyboard.press(key);
@@ -328,7 +328,7 @@ test("a paste counts before the workbook can be seen", async () => {
   await book.close();
 });
 
-test("copied cells are marked until something else is copied, also elsewhere", async () => {
+test("copied cells have a border until something else is copied, also in another program", async () => {
   const { page, host, goTo, problems, close } = await open();
   const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
   const clip = { x: (grid?.x ?? 0) + 46, y: (grid?.y ?? 0) + 20, width: 100, height: 70 };
@@ -350,7 +350,7 @@ test("copied cells are marked until something else is copied, also elsewhere", a
   await close();
 });
 
-test("lines from corner to corner go along to another workbook, also those of empty cells", async () => {
+test("diagonal borders are copied to another workbook, also those of empty cells", async () => {
   const styles = `<fonts><font/></fonts><fills><fill/></fills><borders><border/><border diagonalDown="1"><diagonal style="thin">
     <color rgb="FFC00000"/></diagonal></border></borders><cellXfs><xf/><xf borderId="1" applyBorder="1"/></cellXfs>`;
   const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="B1" s="1"/></row><row r="2"><c r="A2" s="1"><v>2</v></c></row>';

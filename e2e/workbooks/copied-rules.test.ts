@@ -16,7 +16,7 @@ function rulesOf(book: OpenedWorkbook, sheetId: string) {
   ]);
 }
 
-test("the rules of cells read the same around them when those are copied, painted and partly replaced", async () => {
+test("the rules of copied cells refer to the cells beside the copy, also after the format painter", async () => {
   const rows = [2, 3, 4, 5, 6].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const plain = '<row r="1"><c r="E1"><v>7</v></c><c r="F1"><v>8</v></c></row>';
   const validation = `<dataValidations count="1"><dataValidation type="custom" sqref="A2:A6"><formula1>$A2&lt;9</formula1></dataValidation></dataValidations>`;
@@ -61,7 +61,7 @@ test("the rules of cells read the same around them when those are copied, painte
   await close();
 });
 
-test("the rules of cut cells read what they read before, wherever that is then", async () => {
+test("the rules of cut cells still refer to the same cells, and follow those that were moved with them", async () => {
   const rows = [1, 2, 3, 4, 5, 6].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const formats = [
     ["A2:C5", "$B2&gt;4"],

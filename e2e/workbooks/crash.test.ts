@@ -40,7 +40,7 @@ function copied({ userData }: Home, expected: ReturnType<typeof cellsOf>): Promi
   });
 }
 
-test("what a person typed and never saved is offered at the next start, and again with its file", async () => {
+test("unsaved changes are offered for recovery at the next start after a crash, and again when their file is opened", async () => {
   const home = testHome();
   let chat = await startChat(home);
   const budget = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>8</v></c></row>' }]);
@@ -92,7 +92,7 @@ test("what a person typed and never saved is offered at the next start, and agai
   await expect.poll(cells).toEqual({ A1: 42, B1: 8, A2: "half a senten" });
 });
 
-test("what is restored opens beside its conversation, which goes on with it", async () => {
+test("a recovered workbook opens beside its conversation, and is saved into its own file", async () => {
   const home = testHome();
   let chat = await startChat(home);
   const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
@@ -114,7 +114,7 @@ test("what is restored opens beside its conversation, which goes on with it", as
   await expect.poll(() => cellsIn(pathOf("预算.xlsx"))).toEqual({ A1: 42 });
 });
 
-test("what is restored opens among the person's own documents once its conversation is gone for good", async () => {
+test("a recovered workbook whose conversation was deleted opens among the person's own documents", async () => {
   const home = testHome();
   let chat = await startChat(home);
   const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
@@ -143,7 +143,7 @@ test("what is restored opens among the person's own documents once its conversat
   await workbook.getByText("有未保存的更改").waitFor();
 });
 
-test("the copy has what stands in the cell editor, and has it no longer once that is given up", async () => {
+test("the recovery copy includes what is in the cell editor, until Escape discards that", async () => {
   const copies: WorkbookSaveRequest[] = [];
   const writeRecoveryCopy = (copy: WorkbookSaveRequest) => void copies.push(workbookSaveRequestSchema.parse(copy));
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);

@@ -8,7 +8,7 @@ const ROWS = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*10+$A$1</f><v>11<
   <row r="2"><c r="A2"><v>2</v></c></row><row r="3"><c r="A3"><v>3</v></c></row>`;
 const BEFORE = { A1: 1, A2: 2, A3: 3, B1: "=A1*10+$A$1", D1: 7 };
 
-test("cells dragged by their border are moved or with Ctrl copied, lines go between others with Shift, and filled cells are replaced when asked", async () => {
+test("dragging cells by their border moves them, copies them with Ctrl, and inserts them with Shift", async () => {
   const bytes = smallWorkbook([{ rows: ROWS }]);
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -61,7 +61,7 @@ test("cells dragged by their border are moved or with Ctrl copied, lines go betw
   await close();
 });
 
-test("the fill handle takes part as soon as the workbook is open, and Ctrl turns what it does", async () => {
+test("dragging the fill handle copies numbers and continues dates, and with Ctrl the other way round", async () => {
   const date = {
     kind: "styles",
     path: "xl/styles.xml",
@@ -97,7 +97,7 @@ test("the fill handle takes part as soon as the workbook is open, and Ctrl turns
   await close();
 });
 
-test("the last column in sight is filled downwards, and past the lower edge the sheet goes along", async () => {
+test("the fill handle fills the last visible column downwards, and scrolls the sheet at its lower edge", async () => {
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{}]),
     name: "a.xlsx",
@@ -142,7 +142,7 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   await close();
 });
 
-test("on a sheet that is scrolled to the right, the fill handle fills in the direction in which it is drawn", async () => {
+test("on a sheet that is scrolled to the right, the fill handle fills in the direction in which it is dragged", async () => {
   const { page, goTo, untilOpen, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{}]),
     name: "a.xlsx",
@@ -169,7 +169,7 @@ test("on a sheet that is scrolled to the right, the fill handle fills in the dir
   await close();
 });
 
-test("a double click on the fill handle fills as far as the list beside goes, over what stands there", async () => {
+test("a double click on the fill handle fills down to the end of the list beside it, and replaces what is there", async () => {
   const below = ["<f>A2*2</f>", "<v>7</v>", "<v></v>", ""];
   const rows = ["<f>A1*3</f>", ...below].map((cell, at) => {
     const [row, type] = [at + 1, cell === "<v></v>" ? "str" : "n"];

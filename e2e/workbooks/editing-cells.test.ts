@@ -149,7 +149,7 @@ test("editing a part of a cell's content keeps the rest of it", async () => {
   await close();
 });
 
-test("an edited cell keeps the formatting that people gave it, and gets none from a rule that ends meanwhile", async () => {
+test("an edited cell keeps its own formats, and takes over none from a conditional format that no longer applies", async () => {
   const styles = mainXml(
     "styleSheet",
     `<fonts><font><sz val="11"/></font><font><sz val="11"/><color rgb="FF0000FF"/></font></fonts><fills><fill/></fills>
@@ -187,7 +187,7 @@ test("an edited cell keeps the formatting that people gave it, and gets none fro
   await close();
 });
 
-test("arrows, Home and End lead through what a cell holds, and arrows point at cells for a new formula only", async () => {
+test("arrow keys, Home and End move the caret in a cell's content, and only in a new formula select cells", async () => {
   const held = `<c r="B1"><f>IF(D2&gt;20,"高","低")</f></c>`;
   const lines = `<c r="B2" t="str"><v>一二\n三四</v></c>`;
   const bytes = smallWorkbook([{ rows: `<row r="1">${held}</row><row r="2">${lines}</row>` }]);
@@ -215,7 +215,7 @@ test("arrows, Home and End lead through what a cell holds, and arrows point at c
   await close();
 });
 
-test("a formula may begin with a sign, and then takes cells that are pointed at and functions from the list", async () => {
+test("a formula can begin with + or -, and then also takes clicked cells and suggested functions", async () => {
   const rows = '<row r="1"><c r="D1"><v>100</v></c></row><row r="2"><c r="D2"><v>23</v></c></row>';
   const { page, goTo, save, problems, close } = await open(smallWorkbook([{ rows }]));
   const { keyboard } = page;
@@ -253,7 +253,7 @@ test("a formula may begin with a sign, and then takes cells that are pointed at 
   await close();
 });
 
-test("headings that are pressed or drawn over mark their lines, also where some are marked, and never move them", async () => {
+test("clicking or dragging column headings selects the columns, and never moves them", async () => {
   const columns = ["A", "B", "C", "D", "E", "F"];
   const cells = columns.map((column) => `<c r="${column}1" t="str"><v>${column}</v></c>`);
   const bytes = smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }]);
@@ -282,7 +282,7 @@ test("headings that are pressed or drawn over mark their lines, also where some 
   await close();
 });
 
-test("what is typed is seen whole: a line break wraps its cell, and the row's formulas get room for their results", async () => {
+test("a line break in a typed text wraps its cell, and a column is widened for a longer result of its formula", async () => {
   const content = mainXml("styleSheet", '<cellXfs count="2"><xf/><xf numFmtId="4" applyNumberFormat="1"/></cellXfs>');
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook(
@@ -320,7 +320,7 @@ test("what is typed is seen whole: a line break wraps its cell, and the row's fo
   await close();
 });
 
-test("rows fit titles beside a validation, and turned days that are yet to be computed", async () => {
+test("rows without a height fit large text in a sheet with a validation, and rotated dates that aren't computed yet", async () => {
   const content = mainXml(
     "styleSheet",
     `<numFmts><numFmt numFmtId="200" formatCode="yyyy-mm-dd"/></numFmts>
@@ -351,7 +351,7 @@ test("rows fit titles beside a validation, and turned days that are yet to be co
   await close();
 });
 
-test("a row becomes high enough for a merged title of larger letters", async () => {
+test("a row becomes high enough when the font size of its merged title is increased", async () => {
   const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: '<row r="1"><c r="A1" t="str"><v>费用预算总表</v></c></row>' }]),
     name: "a.xlsx",
@@ -371,7 +371,7 @@ test("a row becomes high enough for a merged title of larger letters", async () 
   await close();
 });
 
-test("an opened cell has no gap between digits and Chinese where its text has no space", async () => {
+test("the cell editor draws no gap between digits and Chinese characters", async () => {
   const rows = '<row r="1"><c r="A1" t="str"><v>2026年</v></c></row>';
   const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
   await book.untilOpen();
@@ -395,7 +395,7 @@ test("an opened cell has no gap between digits and Chinese where its text has no
   await book.close();
 });
 
-test("the formula bar has room for a line, however large the letters of the cells are", async () => {
+test("the formula bar shows text in its own size, however large the font of the cells is", async () => {
   const rows = '<row r="1"><c r="A1" t="str"><v>合计</v></c></row>';
   const styles = `<fonts><font><sz val="36"/><name val="SimHei"/></font></fonts><fills><fill/></fills>
     <borders><border/></borders><cellXfs><xf/></cellXfs>`;
@@ -420,7 +420,7 @@ test("the formula bar has room for a line, however large the letters of the cell
   await book.close();
 });
 
-test("a green corner marks digits that were typed as text, and none that a formula makes a text", async () => {
+test("a green corner marks numbers that are stored as text, but not the text results of formulas", async () => {
   const cells = [
     '<c r="A2" t="str"><v>12</v></c>',
     '<c r="A3" t="str"><f>TEXT(12,"0")</f><v>12</v></c>',

@@ -27,7 +27,7 @@ function filteredList(count: number): Uint8Array {
 test.each([
   ["short", 6],
   ["long", 7000],
-])("a %s list that a filter has parted is pasted with its values, and with formulas on request", async (_, count) => {
+])("the visible rows of a %s filtered list are pasted as values, and with formulas on request", async (_, count) => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: filteredList(count),
     name: "a.xlsx",
@@ -52,7 +52,7 @@ test.each([
   await close();
 });
 
-test("what is cut from a filtered list goes as a whole, and stays in one piece where it comes to", async () => {
+test("cells that are cut from a filtered list are moved with the hidden ones, and stay in adjacent rows", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: filteredList(6),
     name: "a.xlsx",
@@ -78,7 +78,7 @@ test("what is cut from a filtered list goes as a whole, and stays in one piece w
   await close();
 });
 
-test("cells are pasted from a hidden row on, if a filter hides the selected one", async () => {
+test("cells are pasted into the selected row and the next ones, also if a filter hides them", async () => {
   const bytes = filteredList(6);
   const { page, host, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();

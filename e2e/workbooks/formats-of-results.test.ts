@@ -16,7 +16,7 @@ function looksOf(saved: OpenedWorkbook) {
   );
 }
 
-test("what formulas come to is saved as it is shown, with the formula and without it", async () => {
+test("the results of typed formulas get date, time and currency formats, which remain when only values are pasted", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="F1"><f>EDATE(A1,1)</f><v>32</v></c></row>';
   const bytes = smallWorkbook([{ rows }]);
   const book = await openWorkbookPage({ bytes, name: "a.xlsx" });
@@ -64,7 +64,7 @@ test("what formulas come to is saved as it is shown, with the formula and withou
   await book.close();
 });
 
-test("a column that widened by itself goes on doing so once the file is opened again", async () => {
+test("a column that was widened automatically still is after the file was opened again", async () => {
   /** Types into a column with the default width, or into one whose width was set. */
   async function typeAndSave(bytes: Uint8Array, amount: string) {
     const { page, untilOpen, goTo, save, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });

@@ -39,7 +39,7 @@ async function openSheets(sheets: Parameters<typeof smallWorkbook>[0]) {
   };
 }
 
-test("a heading means its own line for a formula, whatever is merged across it", async () => {
+test("clicking a heading while typing a formula inserts that column or row only, also if it has merged cells", async () => {
   const book = await openSheets([MERGED, { name: "二", ...MERGED }]);
   const { page, press, draw } = book;
   const pointed: [formula: string, point: () => Promise<void>][] = [
@@ -67,7 +67,7 @@ test("a heading means its own line for a formula, whatever is merged across it",
   await book.close();
 });
 
-test("a heading and the corner are pointed at like cells, also when they are marked or in the formula already", async () => {
+test("headings and the corner can be clicked for a formula, also if they are selected or in the formula already", async () => {
   const book = await openSheets([{}, { name: "二" }]);
   const { page, heading } = book;
   const tab = (name: string) => page.getByText(name, { exact: true }).click();
@@ -97,7 +97,7 @@ test("a heading and the corner are pointed at like cells, also when they are mar
   await book.close();
 });
 
-test("marked lines are marked alone, and take what is typed cell by cell", async () => {
+test("a selected column or row isn't extended by merged cells, and typing fills it cell by cell", async () => {
   const columns = ["A", "B", "C", "D", "E", "F"];
   const cells = columns.map((column) => `<c r="${column}12" t="str"><v>${column}</v></c>`);
   const book = await openSheets([{ ...MERGED, rows: `<row r="12">${cells.join("")}</row>` }]);
@@ -122,7 +122,7 @@ test("marked lines are marked alone, and take what is typed cell by cell", async
   await book.close();
 });
 
-test("selecting a cell ends the selection of its row", async () => {
+test("selecting a cell ends the highlight of its row's heading", async () => {
   const { page, heading, press, goTo, problems, close } = await openSheets([{}]);
   const [x, y] = heading("5");
   const look = async () => {
@@ -141,7 +141,7 @@ test("selecting a cell ends the selection of its row", async () => {
   await close();
 });
 
-test("a row's heading marks the row almost up to its border, where it changes the height", async () => {
+test("dragging a row's heading selects rows, except at its border, where it changes the height", async () => {
   const book = await openSheets([
     { rows: '<row r="8"><c r="A8"><v>8</v></c></row><row r="9"><c r="A9"><v>9</v></c></row>' },
   ]);
@@ -169,7 +169,7 @@ test("a row's heading marks the row almost up to its border, where it changes th
   await book.close();
 });
 
-test("rows and columns get the size to which their border is dragged, and a click on it changes nothing", async () => {
+test("a row gets the height to which its border is dragged, and a drag by one pixel changes nothing", async () => {
   const book = await openSheets([{ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' }]);
   const { page, heading } = book;
   const draw = async (name: string, by: number) => {
@@ -188,7 +188,7 @@ test("rows and columns get the size to which their border is dragged, and a clic
   await book.close();
 });
 
-test("the border of the last frozen heading changes its size, also while the rest is scrolled, and the freeze stays", async () => {
+test("dragging the border of the last frozen row or column changes its size, and not what is frozen", async () => {
   const pane = '<pane xSplit="1" ySplit="2" topLeftCell="B3" state="frozen"/>';
   const before = `<sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews>`;
   const book = await openSheets([{ before }]);
@@ -225,7 +225,7 @@ test("the border of the last frozen heading changes its size, also while the res
   await book.close();
 });
 
-test("Enter and Tab go on from a merged cell's first one, and arrows in the line in which they came", async () => {
+test("Enter and Tab continue from the first cell of merged ones, and arrow keys in the row or column that they came from", async () => {
   const book = await openSheets([
     { after: '<mergeCells count="2"><mergeCell ref="A1:G1"/><mergeCell ref="C4:E6"/></mergeCells>' },
   ]);
@@ -254,7 +254,7 @@ test("Enter and Tab go on from a merged cell's first one, and arrows in the line
   await book.close();
 });
 
-test("in a row of the usual height, centred letters stand on the line of their neighbours", async () => {
+test("in a row of the default height, vertically centred text has the same baseline as bottom-aligned text", async () => {
   const styles = ["center", "bottom"].map(
     (vertical) => `<xf applyAlignment="1"><alignment vertical="${vertical}" wrapText="1"/></xf>`,
   );

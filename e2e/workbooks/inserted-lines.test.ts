@@ -31,7 +31,7 @@ function amounts(): Uint8Array {
   );
 }
 
-test("lines that come into a filtered list leave its totals, its heading and its colours where they belong", async () => {
+test("rows and columns inserted into a filtered list keep its totals, frozen heading, filter and conditional formats right", async () => {
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
   await untilOpen();
   const place = page.getByRole("textbox", { name: "名称框" });
@@ -100,7 +100,7 @@ test("F4 repeats inserting a row, which gets the format of the one above, and de
   await close();
 });
 
-test("what is typed after an undo has removed the selected rows is in the last row", async () => {
+test("text that is typed after an undo has removed the selected rows gets into the last row", async () => {
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
   await untilOpen();
   await goTo("A997:A999");
@@ -112,7 +112,7 @@ test("what is typed after an undo has removed the selected rows is in the last r
   await close();
 });
 
-test("nothing is inserted while the whole sheet is selected, which would push all cells out of it", async () => {
+test("inserting with the whole sheet selected is refused, since it would push all cells out of the sheet", async () => {
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
   await untilOpen();
   await goTo("D9");
@@ -126,7 +126,7 @@ test("nothing is inserted while the whole sheet is selected, which would push al
   await close();
 });
 
-test("rules of every kind go on through records and cells that come in among theirs", async () => {
+test("validations and conditional formats extend to rows and table records that are inserted in their range", async () => {
   const validations = [
     ["list", "A2:A6", '"x,y"'],
     ["list", "B2:B6", "INDIRECT(A2)"],

@@ -14,7 +14,7 @@ async function compose(devTools: CDPSession, word: string): Promise<void> {
   await devTools.send("Input.insertText", { text: word });
 }
 
-test("keys that lead elsewhere or do something also count before the workbook can be seen", async () => {
+test("arrow keys and shortcuts that are pressed before the workbook is visible aren't lost", async () => {
   const rows = ["one", "two", "three"].map(
     (word, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${word}</v></c></row>`,
   );
@@ -33,7 +33,7 @@ test("keys that lead elsewhere or do something also count before the workbook ca
   await close();
 });
 
-test("what is typed before the workbook can be seen is in its cells", async () => {
+test("text and formulas that are typed before the workbook is visible get into its cells", async () => {
   const bytes = smallWorkbook([
     { rows: `<row r="1"><c r="A1" t="str"><v>Angle</v></c><c r="D1"><f>IF(A1=0,0,A1+C1)</f></c></row>` },
   ]);
@@ -102,7 +102,7 @@ test("if people click another cell before the page has handled all keys, the typ
   await close();
 });
 
-test("all that a scanner types is in its cells, and the next page keeps the keyboard", async () => {
+test("all codes from a barcode scanner get into their cells, and a field that is clicked meanwhile keeps the focus", async () => {
   const rule = `<dataValidation type="custom" showErrorMessage="1" sqref="A1:D9"><formula1>LEN(A1)&lt;11</formula1></dataValidation>`;
   const bytes = smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
@@ -131,7 +131,7 @@ test("all that a scanner types is in its cells, and the next page keeps the keyb
   await close();
 });
 
-test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen", async () => {
+test("Tab, Enter, Ctrl+Enter and the name box select the right cells, and typed text gets into them", async () => {
   const rows = `<row r="1"><c r="C1"><v>3</v></c><c r="D1"><v>4</v></c><c r="E1"><v>5</v></c></row>`;
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows, after: '<mergeCells count="1"><mergeCell ref="A1:B1"/></mergeCells>' }]),
@@ -202,7 +202,7 @@ test("loading the rest of a file doesn't interrupt typing", async () => {
   await close();
 });
 
-test("the formula bar takes what is typed after a click, and the next cell what follows", async () => {
+test("text that is typed after a click on the formula bar gets into its cell, and the next text into the next cell", async () => {
   const rows = `<row r="1"><c r="A1"><v>7</v></c></row>`;
   const { page, host, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
   await page.locator("main [contenteditable=true]:focus").waitFor({ state: "attached" });
@@ -248,7 +248,7 @@ test("the cell editor shows the present content after rows, columns or the histo
   await close();
 });
 
-test("Enter takes a suggested function only for the formula that it was suggested for", async () => {
+test("Enter inserts a suggested function only while the formula still ends with the text that it was suggested for", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -324,7 +324,7 @@ test.each<[string, string, readonly (readonly [key: string, cell: string])[]]>([
   await close();
 });
 
-test("the first record behind a frozen heading stays in sight while one types in it, whatever is hidden above", async () => {
+test("the first record below a frozen heading stays visible while it is selected, also if rows above it are hidden", async () => {
   const rows = Array.from({ length: 60 }, (_, at) => {
     const isHidden = at > 0 && at < 6;
     return `<row r="${at + 1}"${isHidden ? ' hidden="1"' : ""}><c r="A${at + 1}"><v>${at}</v></c></row>`;
@@ -365,7 +365,7 @@ test("the first record behind a frozen heading stays in sight while one types in
   await close();
 });
 
-test("a cell with a list takes what is typed, and nothing that is not in the list", async () => {
+test("a cell with a list validation accepts a typed item, and refuses a text that isn't in the list", async () => {
   const list = `<dataValidation type="list" showErrorMessage="1" sqref="A1:A9"><formula1>"Paid,Open"</formula1></dataValidation>`;
   const merges = '<mergeCells count="2"><mergeCell ref="A2:C2"/><mergeCell ref="A3:C3"/></mergeCells>';
   const bytes = smallWorkbook([{ after: `${merges}<dataValidations count="1">${list}</dataValidations>` }]);
@@ -395,7 +395,7 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   await close();
 });
 
-test("a click on the selected cell's arrow opens its list, wherever one has clicked before", async () => {
+test("a click on the arrow of the selected cell opens its list each time", async () => {
   const list = `<dataValidation type="list" sqref="B1:B9"><formula1>"Paid,Open"</formula1></dataValidation>`;
   const bytes = smallWorkbook([{ after: `<dataValidations count="1">${list}</dataValidations>` }]);
   const { page, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
@@ -413,7 +413,7 @@ test("a click on the selected cell's arrow opens its list, wherever one has clic
   await close();
 });
 
-test("nothing that is typed is lost while a rule's formula checks the cell before", async () => {
+test("no typed text is lost while a validation's formula still checks the previous cell", async () => {
   const rule = `<dataValidation type="custom" showErrorMessage="1" sqref="A1:D9"><formula1>LEN(A1)&lt;9</formula1></dataValidation>`;
   const bytes = smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
@@ -453,7 +453,7 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
   await close();
 });
 
-test("keys choose from a cell's list, filter a column and enter today's date", async () => {
+test("the keyboard can choose from a cell's list, filter a column and enter today's date", async () => {
   const list = `<dataValidation type="list" sqref="C1:C9"><formula1>"Paid,Open"</formula1></dataValidation>`;
   const rows = [5, 70, 76]
     .map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`)
@@ -492,7 +492,7 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   await close();
 });
 
-test("what is pasted goes where it was asked for, though people have gone on by the time that the clipboard answers", async () => {
+test("text is pasted where it was requested, also if the selection has moved before the clipboard answers", async () => {
   const answers = [deferred<{ text: string }>(), deferred<{ text: string }>()];
   let asked = 0;
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
@@ -516,7 +516,7 @@ test("what is pasted goes where it was asked for, though people have gone on by 
   await close();
 });
 
-test("what is typed after a paste stays, though the clipboard answers later", async () => {
+test("text that is typed after a paste isn't overwritten when the clipboard answers late", async () => {
   const answer = deferred<{ text: string }>();
   const { page, untilOpen, save, problems, close } = await openWorkbookPage({
     ...{ bytes: smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]), name: "a.xlsx" },
@@ -536,7 +536,7 @@ test("what is typed after a paste stays, though the clipboard answers later", as
   await close();
 });
 
-test("a sort takes in what was pasted before, though the clipboard answers later", async () => {
+test("a sort includes what was pasted before it, also when the clipboard answers late", async () => {
   const rows = [3, 2, 1].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
   const answer = deferred<{ text: string }>();
   const { page, goTo, untilOpen, save, problems, close } = await openWorkbookPage({
@@ -559,7 +559,7 @@ test("a sort takes in what was pasted before, though the clipboard answers later
   await close();
 });
 
-test("cells copied with a text that looks like a date keep their formats, and so do all of the same style", async () => {
+test("copying a text that looks like a date changes the format of no cell", async () => {
   const styles = mainXml(
     "styleSheet",
     `<numFmts count="1"><numFmt numFmtId="164" formatCode="General"/></numFmts><fonts count="1"><font/></fonts>
@@ -591,7 +591,7 @@ test("cells copied with a text that looks like a date keep their formats, and so
 
 const TOTAL = `<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>3</v></c><c r="C1"><f>SUM(A1:B1)</f><v>10</v></c></row>`;
 
-test("a dialog has the keyboard at once, though the page is drawn later", async () => {
+test("a dialog has the keyboard focus before the page is drawn", async () => {
   const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`).join("");
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows }]),
@@ -695,7 +695,7 @@ test("a save that waits for the previous one doesn't interrupt typing", async ()
   await close();
 });
 
-test("what isn't entered yet is saved only when the workbook closes, and Esc takes it back all the same", async () => {
+test("text in the cell editor is saved only when the workbook closes, and Escape still discards it", async () => {
   const told: boolean[] = [];
   const answers = { reportCloseSaveResult: (saved: boolean) => told.push(saved) };
   const { page, host, untilOpen, problems, emit, close } = await openWorkbookPage({
@@ -737,7 +737,7 @@ test("what isn't entered yet is saved only when the workbook closes, and Esc tak
   await close();
 });
 
-test("text from another program comes into cells as if it was typed, and leaves them their format", async () => {
+test("text from another program is pasted as if it was typed, and keeps the formats of the cells", async () => {
   const styles = mainXml(
     "styleSheet",
     `<numFmts count="1"><numFmt numFmtId="170" formatCode="0.000"/></numFmts>
@@ -769,7 +769,7 @@ test("text from another program comes into cells as if it was typed, and leaves 
   await close();
 });
 
-test("a text means the same, whether it is typed, pasted or comes with a web page's table", async () => {
+test("a text gets the same value and format if it is typed, pasted, or pasted in a web page's table", async () => {
   const bytes = smallWorkbook([{}], { before: '<workbookPr date1904="1"/>' });
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -814,7 +814,7 @@ test("a text means the same, whether it is typed, pasted or comes with a web pag
   await close();
 });
 
-test("what is pasted across the end of the grid arrives there whole, and is taken back", async () => {
+test("a paste beyond the last row and column enlarges the sheet, and can be undone", async () => {
   const bytes = smallWorkbook([{ rows: '<row r="1500"><c r="A1500"><v>7</v></c></row>' }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -842,7 +842,7 @@ test("what is pasted across the end of the grid arrives there whole, and is take
   await close();
 });
 
-test("cells copied into another workbook bring their values, formats and formulas, and not what was shown of them", async () => {
+test("cells copied into another workbook keep their values, formats and formulas, but not conditional colours", async () => {
   const formats = ["#,##0.00", "0%", 'yyyy"年"m"月"d"日"', "@"];
   const styles = mainXml(
     "styleSheet",
@@ -893,7 +893,7 @@ test("cells copied into another workbook bring their values, formats and formula
   await close();
 });
 
-test("what is typed for a panel that waits for results never gets into a cell, and Escape gives the panel up", async () => {
+test("text that is typed before a filter's panel is ready gets into its search field, and Escape cancels the panel", async () => {
   const count = 5000;
   const records = Array.from({ length: count }, (_, at) => {
     const cells = `<c r="A${at + 2}"><v>${at}</v></c><c r="B${at + 2}"><f>COUNTIF(A$2:A$${count + 1},A${at + 2})</f><v>1</v></c>`;

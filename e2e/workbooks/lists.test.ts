@@ -5,7 +5,7 @@ import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workboo
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 
-test("texts are split over filled cells only when people agree", async () => {
+test("splitting text into columns asks before it replaces filled cells", async () => {
   const rows = `<row r="1">${text("A1", "上海-李伟-021")}</row>
     <row r="2">${text("A2", "北京-王芳-010")}${text("C2", "重要")}</row>`;
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
@@ -37,7 +37,7 @@ test("texts are split over filled cells only when people agree", async () => {
   await close();
 });
 
-test("an imported statement has room for its days and amounts, but where a column has a width", async () => {
+test("importing a CSV file widens columns for their dates and amounts, unless they have a custom width", async () => {
   const before = '<cols><col min="2" max="2" width="5" customWidth="1"/></cols>';
   const { page, untilOpen, save, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ before }]),
@@ -60,7 +60,7 @@ test("an imported statement has room for its days and amounts, but where a colum
   await close();
 });
 
-test("a record that is typed above the totals is whole, and stays in them when the list is sorted", async () => {
+test("a record that is inserted above the totals gets the list's formulas, and is included in the totals and in a sort", async () => {
   const records = [30, 10, 20].map(
     (amount, at) =>
       `<row r="${at + 2}">${text(`A${at + 2}`, `客户${at}`)}<c r="B${at + 2}"><v>${amount}</v></c><c r="C${at + 2}"><f>B${at + 2}*2</f></c></row>`,
@@ -90,7 +90,7 @@ test("a record that is typed above the totals is whole, and stays in them when t
   await close();
 });
 
-test("a record that is typed below a list is like the others, and a heading below its totals stands alone", async () => {
+test("a record that is typed below a list gets its formats and formulas, but text below the totals gets none", async () => {
   const styles = `<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><sz val="16"/><name val="宋体"/></font></fonts>
     <fills count="1"><fill/></fills><borders count="1"><border/></borders>
     <cellXfs count="4">${[0, 49, 10, 4].map((format, at) => `<xf numFmtId="${format}" fontId="${at && 1}"/>`).join("")}</cellXfs>`;
@@ -127,7 +127,7 @@ test("a record that is typed below a list is like the others, and a heading belo
   await close();
 });
 
-test("choosing from a list enters what its source holds, which the rule then takes", async () => {
+test("choosing from a cell's list enters the value of the source cell, and not its displayed text", async () => {
   const styles = [0, 14, 49].map((format) => `<xf numFmtId="${format}" applyNumberFormat="1"/>`).join("");
   const list = (at: string, source: string) =>
     `<dataValidation type="list" sqref="${at}"><formula1>${source}</formula1></dataValidation>`;
@@ -164,7 +164,7 @@ test("choosing from a list enters what its source holds, which the rule then tak
   await close();
 });
 
-test("with a column marked, a list is sorted and rid of duplicates by whole records", async () => {
+test("with a column selected, sorting and removing duplicates ask whether to include the whole list", async () => {
   const records = [
     ["a", "Bob", 30],
     ["b", "Ann", 10],
@@ -213,7 +213,7 @@ test("with a column marked, a list is sorted and rid of duplicates by whole reco
   await close();
 });
 
-test("a table without its duplicates ends with its last record, and the next one joins it there", async () => {
+test("a table becomes shorter when duplicates are removed, and grows again with the next record", async () => {
   const records = [3, 5, 3, 7, 4].map(
     (units, at) =>
       `<row r="${at + 2}"><c r="A${at + 2}"><v>${units}</v></c><c r="B${at + 2}"><f>A${at + 2}*2</f></c></row>`,
@@ -250,7 +250,7 @@ test("a table without its duplicates ends with its last record, and the next one
   await close();
 });
 
-test("each table of a sheet is filtered by its own arrows, and the others stay filtered", async () => {
+test("each table of a sheet has its own filter, and changing one doesn't change the others", async () => {
   const tables = [
     { name: "Goods", first: 1, values: ["笔", "纸", "笔"], wanted: "笔" },
     { name: "Towns", first: 7, values: ["上海", "北京", "广州"], wanted: "上海" },
@@ -309,7 +309,7 @@ test("each table of a sheet is filtered by its own arrows, and the others stay f
   await close();
 });
 
-test("a total of what is in sight counts all records again once the filter is gone", async () => {
+test("a total of visible rows includes all records again after the filter was removed", async () => {
   const records = ["正常", "报废", "正常"].map(
     (state, at) =>
       `<row r="${at + 2}"${state === "报废" ? ' hidden="1"' : ""}>${text(`A${at + 2}`, state)}<c r="B${at + 2}"><v>${at + 1}</v></c></row>`,
@@ -402,7 +402,7 @@ test("after deleting all visible records, the remaining ones are shown", async (
   await close();
 });
 
-test("what is typed for a filter's condition goes into its form, and not into a cell", async () => {
+test("text that is typed for a filter's condition gets into its field, and not into a cell", async () => {
   const records = [-2, 5, -7].map((value, at) => `<row r="${at + 3}"><c r="A${at + 3}"><v>${value}</v></c></row>`);
   const rows = [`<row r="1">${text("A1", "结存")}</row>`, ...records];
   // A heading of two merged rows isn't a record.
@@ -427,7 +427,7 @@ test("what is typed for a filter's condition goes into its form, and not into a 
   await close();
 });
 
-test("the list of a filter has amounts, shares and times by what they are, before texts", async () => {
+test("a filter lists amounts, percentages and times by their values, and texts after them", async () => {
   const formats = ['"¥"#,##0.00', "0.0%", "h:mm"];
   const styles = `<numFmts count="3">${formats.map((code, at) => `<numFmt numFmtId="${170 + at}" formatCode="${code.replaceAll('"', "&quot;")}"/>`).join("")}</numFmts>
     <cellXfs count="4"><xf/>${formats.map((_, at) => `<xf numFmtId="${170 + at}" applyNumberFormat="1"/>`).join("")}</cellXfs>`;

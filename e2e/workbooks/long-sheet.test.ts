@@ -25,7 +25,7 @@ async function goTo(opened: WorkbookPage, address: string): Promise<void> {
   await nameBox(opened).press("Enter");
 }
 
-test("a long sheet is opened, edited far down, and saved with what depends on it", async () => {
+test("an edit at the end of a long sheet is saved with the formulas that depend on it", async () => {
   const opened = await openWorkbookPage({ bytes: longWorkbook(), name: "长表.xlsx" });
   const { page, host, problems } = opened;
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
@@ -50,7 +50,7 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
   await opened.close();
 });
 
-test("a jump to the end of a list that still comes in goes to its end, and so does what is typed next", async () => {
+test("a jump to the end of a list that is still loading leads to its last row, and so does text that is typed next", async () => {
   const { page, host, problems, readOn, close } = await openHalfRead(longWorkbook());
   await page.keyboard.press("ControlOrMeta+ArrowDown");
   await page.keyboard.type("5");
@@ -71,7 +71,7 @@ test("a jump to the end of a list that still comes in goes to its end, and so do
 });
 
 test.each(["ControlOrMeta+Shift+End", "ControlOrMeta+a"])(
-  "%s selects all of a list that still comes in",
+  "%s selects all of a list that is still loading",
   async (keys) => {
     const { page, problems, readOn, close } = await openHalfRead(longWorkbook());
     await page.keyboard.press(keys);
@@ -83,7 +83,7 @@ test.each(["ControlOrMeta+Shift+End", "ControlOrMeta+a"])(
   },
 );
 
-test("a sum below a list that still comes in has all of it", async () => {
+test("a sum below a list that is still loading includes all of it", async () => {
   const opened = await openHalfRead(longWorkbook());
   const { page, problems, readOn, close } = opened;
   await goTo(opened, `A${ROWS + 1}`);
@@ -99,7 +99,7 @@ test("a sum below a list that still comes in has all of it", async () => {
   await close();
 });
 
-test("a filter that is asked for while the list still comes in covers all of it", async () => {
+test("a filter on a list that is still loading includes all of it", async () => {
   const bytes = longWorkbook();
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);
   await page.keyboard.press("ControlOrMeta+Shift+L");
@@ -115,7 +115,7 @@ test("a filter that is asked for while the list still comes in covers all of it"
   await close();
 });
 
-test("headings that wrap beside their arrows stay whole when the list comes in behind another sheet", async () => {
+test("a wrapped heading with a filter arrow gets its full height when its sheet is loaded while another one is shown", async () => {
   const styles = '<cellXfs><xf/><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>';
   const list = {
     rows: `<row r="1"><c r="A1" s="1" t="str"><v>Beleg Nr</v></c></row><row r="2"><c r="A2"><v>1</v></c></row>`,
@@ -140,7 +140,7 @@ test("headings that wrap beside their arrows stay whole when the list comes in b
   await close();
 });
 
-test("what is typed before the recommended charts are there gets into no cell", async () => {
+test("text that is typed while the recommended charts are loading doesn't get into a cell", async () => {
   const opened = await openHalfRead(longWorkbook());
   const { page, host, problems, readOn, close } = opened;
   await goTo(opened, "A2:A9");

@@ -86,7 +86,7 @@ async function holdLongWork({ page }: WorkbookPage): Promise<() => Promise<void>
   return () => held.evaluate(({ release }) => release());
 }
 
-test("a long list is copied, pasted and sorted, and each is taken back", async () => {
+test("a long list can be copied, pasted and sorted, and the sort can be undone", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
   await goTo(opened, `A1:B${ROWS}`);
@@ -144,7 +144,7 @@ function rowsWithFormulas(count: number, other: string): string {
   }).join("");
 }
 
-test("formulas go with the rows of a long list as with those of a short one", async () => {
+test("sorting a long list adjusts its formulas as sorting a short one does", async () => {
   const bytes = smallWorkbook([
     { name: "long", rows: rowsWithFormulas(4000, "data") },
     { name: "short", rows: rowsWithFormulas(30, "data") },
@@ -188,7 +188,7 @@ test("formulas go with the rows of a long list as with those of a short one", as
   await opened.close();
 });
 
-test("a formula is filled down a long list, follows the cells that it reads, and is taken back", async () => {
+test("a formula that was filled down a long list is adjusted when cells are inserted, and both can be undone", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   await goTo(opened, "D1");
@@ -224,7 +224,7 @@ test("a formula is filled down a long list, follows the cells that it reads, and
   await opened.close();
 });
 
-test("a long paste that is cancelled leaves nothing behind", async () => {
+test("a long paste that is cancelled changes nothing", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
   const goOn = await holdLongWork(opened);
@@ -247,7 +247,7 @@ test("a long paste that is cancelled leaves nothing behind", async () => {
   await opened.close();
 });
 
-test("a save that is asked for during long work comes after it, with all of it", async () => {
+test("a save during a long paste waits for it, and includes all of it", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
   await pasteLongList(opened, "D1");
@@ -271,7 +271,7 @@ test("a save that is asked for during long work comes after it, with all of it",
   await opened.close();
 });
 
-test("what is typed and pressed in the sheet during long work comes after it, and all of it in its cell", async () => {
+test("keys and clicks in the sheet during a long paste are handled after it, in their order", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   const progress = await pasteLongList(opened, "D1");
@@ -294,7 +294,7 @@ test("what is typed and pressed in the sheet during long work comes after it, an
   await opened.close();
 });
 
-test("text that was typed during long work is entered completely, even if a message appears", async () => {
+test("text that was typed during a long paste is entered completely, even if a message appears", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   await page.getByRole("tab", { name: "公式", exact: true }).click();
@@ -312,7 +312,7 @@ test("text that was typed during long work is entered completely, even if a mess
   await opened.close();
 });
 
-test("sheets, buttons and fields that are pressed during long work have their turn after it", async () => {
+test("clicks on tabs, buttons and fields during a long paste are handled after it, in their order", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;
   const { keyboard } = page;
@@ -348,7 +348,7 @@ test("sheets, buttons and fields that are pressed during long work have their tu
   await opened.close();
 });
 
-test("text that was typed into a field during long work comes before later text", async () => {
+test("text that was typed into a field during a long paste comes before later text", async () => {
   const opened = await openList();
   const { page, problems } = opened;
   const nameBox = page.getByRole("textbox", { name: /名称框/ });
@@ -371,7 +371,7 @@ test("text that was typed into a field during long work comes before later text"
   await opened.close();
 });
 
-test("the rest of a workbook can be left unread", async () => {
+test("loading the rest of a workbook can be stopped, and its cells can still be copied", async () => {
   const opened = await openHalfRead(list());
   const { page, host, problems, readOn } = opened;
   await page.getByRole("progressbar", { name: "正在读取其余内容" }).waitFor();
@@ -386,7 +386,7 @@ test("the rest of a workbook can be left unread", async () => {
   await opened.close();
 });
 
-test("a long list comes into another workbook with its values, its looks and its merged cells", async () => {
+test("a long list that is copied into another workbook keeps its values, formats and merged cells", async () => {
   const count = 8000;
   const rows = Array.from({ length: count }, (_, at) => {
     const [row, number] = [at + 1, at === 1 ? "" : `<v>${at + 0.123456}</v>`];

@@ -10,7 +10,7 @@ const sheetOf = async ({ page }: WorkbookPage) => {
   return { x: box?.x ?? 0, y: box?.y ?? 0 };
 };
 
-test("Ctrl+Enter fills all that is marked", async () => {
+test("Ctrl+Enter fills all selected ranges", async () => {
   const bold = '<fonts><font/><font><b/></font></fonts><cellXfs><xf/><xf fontId="1"/></cellXfs>';
   const bytes = smallWorkbook([{ rows: '<row r="1"><c r="D1" s="1"/></row>' }], {
     parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", bold) }],
@@ -51,7 +51,7 @@ test("Ctrl+Enter fills all that is marked", async () => {
   await book.close();
 });
 
-test("a formula is pasted into all that is marked, or taken back from all of it", async () => {
+test("a formula is pasted into all selected ranges, and one undo removes it from all of them", async () => {
   const rows = [1, 2, 3].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const before = { A1: 1, A2: 2, A3: 3, B1: "=A1*2" };
   const book = await openWorkbookPage({
@@ -84,7 +84,7 @@ test("a formula is pasted into all that is marked, or taken back from all of it"
   await book.close();
 });
 
-test("arrow keys lead on from the active cell, and not from the edge of what is marked", async () => {
+test("arrow keys move from the active cell, and not from the edge of the selection", async () => {
   const rows = [4, 5, 6, 7, 8, 9, 10, 11].map((row) => `<row r="${row}"><c r="D${row}"><v>1</v></c></row>`).join("");
   const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
   await book.untilOpen();
@@ -117,7 +117,7 @@ const STYLES = `<numFmts>${FORMATS.map((code, at) => `<numFmt numFmtId="${at + 2
   <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="微软雅黑"/></font></fonts>
   <cellXfs><xf/>${FORMATS.map((_, at) => `<xf numFmtId="${at + 200}" fontId="1" applyNumberFormat="1" applyFont="1"/>`).join("")}</cellXfs>`;
 
-test("columns that are marked apart all get as wide as what they show", async () => {
+test("a double click on a heading's border fits the widths of all selected columns, also if they aren't adjacent", async () => {
   const values = [-542_700, -1.909, 45_000.5, -1_234_567];
   const formatted = values.map((value, at) => `<c r="${"ACEG"[at]}2" s="${at + 1}"><v>${value}</v></c>`).join("");
   const cells = `${formatted}<c r="H2"><v>21558.4</v></c>`;

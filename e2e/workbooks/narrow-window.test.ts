@@ -5,7 +5,7 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
-test("a folded group closes after a choice, which is made for the whole selection", async () => {
+test("a folded group of the ribbon closes after a command, which applies to the whole selection", async () => {
   const rows = '<row r="2"><c r="B2"><v>3</v></c></row><row r="3"><c r="B3"><v>4</v></c></row>';
   const bytes = smallWorkbook([{ rows }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "窄.xlsx", width: 640 });

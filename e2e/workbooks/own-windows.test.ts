@@ -29,7 +29,7 @@ function workbookWindow(program: Program, name: string): Promise<{ window: Page;
   });
 }
 
-test("a workbook that a window shows already gets no second one, however it is chosen", async () => {
+test("a workbook that is open in a window isn't opened in a second one, also if it is chosen by a link", async () => {
   const home = testHome();
   const path = home.write("一月.xlsx", BOOK);
   // On Windows, a junction can be created without special permissions.
@@ -51,7 +51,7 @@ test("a workbook that a window shows already gets no second one, however it is c
   expect(workbooksIn(program)).toHaveLength(3);
 });
 
-test("an agent opens a table of texts in a window of its own", async () => {
+test("an agent can open a CSV file in a separate window", async () => {
   const chat = await startChat(testHome(), { QUORVEL_XLSX_SURFACE_MODE: "independent-window" });
   const call = (name: string, input: JsonObject) => ({ toolCalls: [{ name, input }] });
   await chat.ask(

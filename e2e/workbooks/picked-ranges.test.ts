@@ -7,7 +7,7 @@ const row = (at: number, region: string, units: number) =>
   `<row r="${at}">${text(`A${at}`, region)}<c r="B${at}"><v>${units}</v></c></row>`;
 const LIST = `<row r="1">${text("A1", "地区")}${text("B1", "数量")}</row>${row(2, "东", 1)}${row(3, "西", 2)}`;
 
-test("after cells were picked with the pointer, the dialog comes back, also on a sheet where nobody has selected any", async () => {
+test("a dialog returns after a range was selected for it with the mouse, also on a sheet that had no selection", async () => {
   const bytes = smallWorkbook([
     { name: "说明", rows: "" },
     { name: "数据", rows: LIST },

@@ -36,7 +36,7 @@ async function pressFunnel({ page }: WorkbookPage): Promise<void> {
   throw new Error("Nothing in the heading can be pressed.");
 }
 
-test("a pivot table that a slicer has filtered says so, also once it is opened again", async () => {
+test("the heading of a pivot table says what a slicer hides, also after the file was opened again", async () => {
   const made = await openWorkbookPage({
     bytes: smallWorkbook([{ name: "Sales", rows: ROWS.join("") }]),
     name: "a.xlsx",
@@ -74,7 +74,7 @@ test("a pivot table that a slicer has filtered says so, also once it is opened a
   await Promise.all([made.close(), again.close()]);
 });
 
-test("a field stays grouped when it goes to another axis", async () => {
+test("a pivot field stays grouped when it is moved to another axis", async () => {
   const made = await openWorkbookPage({ bytes: smallWorkbook([{ rows: ROWS.join("") }]), name: "a.xlsx" });
   const { page } = made;
   await made.untilOpen();

@@ -13,7 +13,7 @@ const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v
 const record = (row: number, region: string, units: number) =>
   `<row r="${row}">${text(`A${row}`, region)}<c r="B${row}"><v>${units}</v></c></row>`;
 
-test("a pivot table is saved as it shows, however often its steps are taken back and made again across saves", async () => {
+test("a pivot table is saved as it is shown after undo and redo, also across saves", async () => {
   const titles = `<row r="1">${text("A1", "Region")}${text("B1", "Units")}</row>`;
   const rows = [titles, record(2, "East", 1), record(3, "West", 2), record(4, "East", 4)].join("");
   const bytes = smallWorkbook([{ name: "Sales", rows }]);

@@ -29,7 +29,7 @@ async function openPrinted(bytes: Uint8Array) {
   return { page, request, close };
 }
 
-test("what lies over the cells is printed with them, on the pages where it lies, and the file is opened", async () => {
+test("charts and shapes are printed on the pages of their cells, and the exported PDF can be opened", async () => {
   const sent: unknown[] = [];
   const exportPdf = (request: unknown) => {
     sent.push(request);
@@ -58,7 +58,7 @@ test("what lies over the cells is printed with them, on the pages where it lies,
   await close();
 });
 
-test("people are told in words that there is no PDF, and what to do", async () => {
+test("a failed PDF export is reported in plain words", async () => {
   const exportPdf = () => Promise.reject(new Error("NO_SESSION: the workbook is not open in this view"));
   const { page, untilOpen, close } = await openWorkbookPage({
     bytes: budgetWorkbook(),
@@ -122,7 +122,7 @@ test("merged cells continue on the next page, and show their text only once", as
   await close();
 });
 
-test("what lies over two pages goes on below the repeated titles", async () => {
+test("a shape across two pages continues below the repeated print titles", async () => {
   const rows = Array.from({ length: 60 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at + 1}</v></c></row>`);
   const cell = (name: string, row: number) =>
     `<xdr:${name}><xdr:col>1</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`;
@@ -165,7 +165,7 @@ test("what lies over two pages goes on below the repeated titles", async () => {
   await close();
 });
 
-test("Ctrl+P prints the same pages, with what was just typed and what its formulas are still to give", async () => {
+test("Ctrl+P prints the same pages as the export, with text from the cell editor and results that are still computed", async () => {
   const { page, readOn, problems, close } = await openHalfRead(budgetWorkbook());
   const printed: string[] = [];
   await page.exposeFunction("tellPrinted", (html: string) => void printed.push(html));
@@ -185,7 +185,7 @@ test("Ctrl+P prints the same pages, with what was just typed and what its formul
   await close();
 });
 
-test("each page has its titles, and a long text ends where the next one begins", async () => {
+test("print titles are repeated on each page, and a long text is cut off at the next filled cell", async () => {
   const texts = ["A very long name for such a narrow column", "B", "Another long name, beside nothing", "", "", "F"];
   const cells = (row: number) =>
     texts.map((text, at) => `<c r="${"ABCDEF"[at]}${row}" t="str"><v>${text && `${text} ${row}`}</v></c>`).join("");
@@ -227,7 +227,7 @@ test("each page has its titles, and a long text ends where the next one begins",
   await close();
 });
 
-test("each print area begins a page of its own, placed and headed as the file says", async () => {
+test("each print area begins on a new page, with the margins and the header of the file", async () => {
   const cell = (row: number) => `<row r="${row}"><c r="B${row}" t="str"><v>Row ${row}</v></c></row>`;
   const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$B$2,S!$B$4:$C$5</definedName>';
   const after = `<printOptions horizontalCentered="1"/><pageMargins left="0.5" right="1.2" top="1.5" bottom="1"/>
@@ -253,7 +253,7 @@ const stylesPart = (content: string) => ({
   parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", content) }],
 });
 
-test("turned text, lines from corner to corner and words with a look of their own are printed so", async () => {
+test("rotated text, diagonal borders and rich text are printed", async () => {
   const turned = [90, 45, 255].map((angle) => `<xf applyAlignment="1"><alignment textRotation="${angle}"/></xf>`);
   const diagonal = '<diagonal style="thin"><color rgb="FFFF0000"/></diagonal>';
   const styles = `<borders><border/><border diagonalDown="1" diagonalUp="1">${diagonal}</border></borders>
@@ -322,7 +322,7 @@ test("printed text doesn't touch the lines above and below it, even in rows with
   await close();
 });
 
-test("texts and merged cells go on on the next page, and beyond the last column", async () => {
+test("long texts and merged cells continue on the next page, and beyond the last column", async () => {
   const styles = `<borders><border/><border><right style="thick"/></border></borders>
     <cellXfs><xf/><xf applyAlignment="1"><alignment horizontal="center"/></xf><xf borderId="1" applyBorder="1"/></cellXfs>`;
   const rows = [
@@ -358,7 +358,7 @@ test("texts and merged cells go on on the next page, and beyond the last column"
   await close();
 });
 
-test("a line that a conditional format draws beside a cell lies over those that the cells have", async () => {
+test("a border from a conditional format is printed over the borders of the cells", async () => {
   const side = (name: string, color: string) => `<${name} style="thin"><color rgb="${color}"/></${name}>`;
   const frame = ["left", "right", "top", "bottom"].map((name) => side(name, "FF00FF00")).join("");
   const styles = `<borders><border/><border>${frame}</border></borders><cellXfs><xf/><xf borderId="1" applyBorder="1"/></cellXfs>
@@ -381,7 +381,7 @@ test("a line that a conditional format draws beside a cell lies over those that 
   await close();
 });
 
-test("boxes to tick and the items of a list that takes several are printed", async () => {
+test("checkboxes and lists with several chosen items are printed", async () => {
   const ruled = (type: string, ref: string, formula: string) =>
     `<dataValidation type="${type}" sqref="${ref}"><formula1>${formula}</formula1></dataValidation>`;
   const after = `<dataValidations count="2">${ruled("checkbox", "A1:B1", "1")}${ruled("listMultiple", "C1", '"Ann,Bob,Eve"')}</dataValidations>`;
@@ -391,7 +391,7 @@ test("boxes to tick and the items of a list that takes several are printed", asy
   await close();
 });
 
-test("a number without room beside its icon isn't printed as another one, and the day stands above as it is written here", async () => {
+test("a number that has no room beside its icon is printed as ###, and the header's date in the local format", async () => {
   const rule =
     '<cfRule type="iconSet" priority="1"><iconSet iconSet="3Arrows"><cfvo type="percent" val="0"/><cfvo type="percent" val="33"/><cfvo type="percent" val="67"/></iconSet></cfRule>';
   const { page, request, close } = await openPrinted(
@@ -423,7 +423,7 @@ async function darkRuns(pdf: Uint8Array, height: number): Promise<{ pages: numbe
   return { pages: document.numPages, widths: pixels.match(/#+/g)?.map((run) => run.length) ?? [] };
 }
 
-test("pictures in header and footer are printed at their sizes, behind the cells where they are higher than the margin", async () => {
+test("pictures in the header and footer are printed in their own sizes", async () => {
   const canvas = createCanvas(2, 1);
   canvas.getContext("2d").fillRect(0, 0, 2, 1);
   const content = `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">
@@ -453,7 +453,7 @@ test.each([
   { side: "width", columns: 11, rows: 3, height: 0.0935 },
   { side: "height", columns: 2, rows: 55, height: 0.5 },
 ])(
-  "a framed table that fills the page's $side has all of its outer lines, and one page",
+  "a table with borders that fills the page's $side is printed on one page with all of its outer borders",
   async ({ columns, rows, height }) => {
     const frame = ["left", "right", "top", "bottom"].map((side) => `<${side} style="thick"/>`).join("");
     const styles = `<borders><border/><border>${frame}</border></borders><cellXfs><xf/><xf borderId="1" applyBorder="1"/></cellXfs>`;
@@ -481,7 +481,7 @@ test.each([
   },
 );
 
-test("of a workbook that is too large for the grid, rows that nobody has looked at are printed too", async () => {
+test("a workbook that is too large for the grid is printed with the rows that weren't loaded yet", async () => {
   const rows = Array.from(
     { length: 900 },
     (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at + 1}</v></c></row>`,

@@ -11,7 +11,7 @@ const STYLES = mainXml(
   <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf><protection locked="0"/></xf></cellXfs>`,
 );
 
-test("a locked cell says so at the first key, and Tab leads to those that are open", async () => {
+test("typing into a locked cell shows a message at the first key, and Tab moves between unlocked cells", async () => {
   const sheet = {
     rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1" s="1"><v>8</v></c></row><row r="3"><c r="D3" s="1"/></row>',
     after: '<sheetProtection sheet="1"/>',
@@ -36,7 +36,7 @@ test("a locked cell says so at the first key, and Tab leads to those that are op
   await close();
 });
 
-test("on a protected sheet a chart stays", async () => {
+test("a chart on a protected sheet can't be deleted", async () => {
   const { page, untilOpen, problems, close } = await openWorkbookPage({ bytes: budgetWorkbook(), name: "预算.xlsx" });
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await untilOpen();

@@ -16,7 +16,7 @@ import { testHome } from "../driver/test-home.ts";
 
 const sheet = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
 
-test("a quit asks once about all unsaved workbooks, over the one in sight, and saves them", async () => {
+test("quitting asks a single question about all unsaved workbooks, and can save them", async () => {
   const chat = await startChat(testHome());
   const names = ["一月.xlsx", "二月.xlsx"];
   const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
@@ -38,7 +38,7 @@ test("a quit asks once about all unsaved workbooks, over the one in sight, and s
   }
 });
 
-test("what was typed a moment ago is asked about, by a tab that closes and by a quit", async () => {
+test("closing a tab and quitting ask about text that was typed just before", async () => {
   const chat = await startChat(testHome());
   const { open, pathOf } = await threadWithFiles(chat, { "一月.xlsx": sheet(1), "二月.xlsx": sheet(2) });
   const { program } = chat.launcher;

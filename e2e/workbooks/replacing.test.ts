@@ -3,7 +3,7 @@ import { gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testi
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
-test("all is replaced at one press, also when nobody has searched for it before, and dates become dates", async () => {
+test("Replace All works without a search before, and replaced texts that look like dates become dates", async () => {
   const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
   const rows = `<row r="1">${text("A1", "2024.11.10")}${text("B1", "v1.x")}${text("C1", "a b")}${text("D1", "c d")}</row><row r="2">${text("A2", "梨 花")}<c r="B2" s="1"><v>45352</v></c></row>`;
   const styles = '<cellXfs count="2"><xf numFmtId="0"/><xf numFmtId="14" applyNumberFormat="1"/></cellXfs>';
@@ -49,7 +49,7 @@ test("all is replaced at one press, also when nobody has searched for it before,
   await close();
 });
 
-test("what the formula bar shows is replaced, also in formulas that were filled down, and none is broken", async () => {
+test("Replace All also changes formulas, and leaves out those that would become invalid", async () => {
   const amounts = [1, 2, 3].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const title = '<row r="1"><c r="A1" t="str"><v>8月（元)</v></c></row>';
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
@@ -84,7 +84,7 @@ test("what the formula bar shows is replaced, also in formulas that were filled 
   await close();
 });
 
-test("Enter right after the last key leads to the next match, where people stay", async () => {
+test("Enter right after typing a search text selects the next match, which stays selected when the search is closed", async () => {
   const row = (at: number) => `<row r="${at}"><c r="A${at}" t="str"><v>${at % 2 ? "梨" : "杏"}</v></c></row>`;
   const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: [1, 2, 3, 4, 5, 6].map(row).join("") }]),
@@ -104,7 +104,7 @@ test("Enter right after the last key leads to the next match, where people stay"
   await close();
 });
 
-test("the panel also comes when a slow computer has only just opened the workbook", async () => {
+test("Ctrl+F opens the search also when a slow computer has only just opened the workbook", async () => {
   const { page, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{}]), name: "慢.xlsx" });
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: 8 });

@@ -14,7 +14,7 @@ const SALES = smallWorkbook([
   { name: "销售", rows: row(1, "姓名", "金额") + row(2, "张三", 120) + row(3, "李四", 455) + row(4, "王五", 98) },
 ]);
 
-test("what people do with the ribbon, the name box and the dialogs is in the saved file", async () => {
+test("changes by the ribbon, the shortcuts and the dialogs are in the saved file", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });
   await untilOpen();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -65,7 +65,7 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   await close();
 });
 
-test("a menu closes when people turn to the rest of the window, and a dialog stays", async () => {
+test("a click outside the workbook's page closes an open menu, but not a dialog", async () => {
   const { page, emit, close, untilOpen } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });
   await untilOpen();
   await page.getByRole("button", { name: "文件", exact: true }).click();
@@ -85,7 +85,7 @@ test("a menu closes when people turn to the rest of the window, and a dialog sta
   await close();
 });
 
-test("a double click on the format painter lasts until Escape", async () => {
+test("after a double click, the format painter stays active until Escape", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: SALES, name: "销售.xlsx" });
   await untilOpen();
   await goTo("A1");
@@ -109,7 +109,7 @@ test("a double click on the format painter lasts until Escape", async () => {
   await close();
 });
 
-test("a new first row of a table looks like its rows, and not like its headings", async () => {
+test("a new first row of a table gets the format of the other rows, and not that of the headings", async () => {
   const bytes = smallWorkbook([
     {
       rows: `<row r="1">${text("A1", "一季度")}</row>${row(2, "姓名", "金额")}${row(3, "张三", 120)}${row(4, "李四", 455)}`,

@@ -5,7 +5,7 @@ import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 const ROWS = 2000;
 
-test("a save right after inserting a row has all results", async () => {
+test("a save right after inserting a row includes the new results of all formulas", async () => {
   const rows = Array.from({ length: ROWS }, (_, at) => {
     const row = at + 1;
     return `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*2</f></c><c r="C${row}"><f>SUM(B$1:B${row})</f></c></row>`;

@@ -58,7 +58,7 @@ test("sheets are copied, renamed, coloured, hidden and deleted from their tabs",
   await close();
 });
 
-test("a new chart and a rule go on reading their sheet when another one gets its former name", async () => {
+test("a chart and a conditional format still refer to their renamed sheet when a new sheet gets its old name", async () => {
   const numbers = [1, 2, 3].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`).join("");
   const rule = '<cfRule type="expression" dxfId="0" priority="1"><formula>Sheet1!$A$1=1</formula></cfRule>';
   const bytes = smallWorkbook([
@@ -93,7 +93,7 @@ test("a new chart and a rule go on reading their sheet when another one gets its
   await close();
 });
 
-test("formulas on a deleted sheet say that it is gone, until it is back", async () => {
+test("formulas that refer to a deleted sheet show #REF! until the deletion is undone", async () => {
   const formulas = ["草稿!A1*2", "SUMIFS(草稿!A:A,草稿!A:A,33)", "SUM(草稿!A1:A3)", "VLOOKUP(33,草稿!A:B,1,0)"];
   const cells = formulas.map((formula, at) => `<c r="${"ABCD"[at]}1"><f>${formula}</f></c>`).join("");
   const bytes = smallWorkbook([{ rows: `<row r="1">${cells}</row>` }, { name: "草稿", rows: rowWith(33) }]);
@@ -123,7 +123,7 @@ test("formulas on a deleted sheet say that it is gone, until it is back", async 
   await close();
 });
 
-test("a double click names a sheet, shown before or not, and takes every key from then on", async () => {
+test("a double click on a sheet's tab renames the sheet, and all keys after it get into the name", async () => {
   const { page, save, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
   await untilOpen();
   const { keyboard, mouse } = page;
@@ -166,7 +166,7 @@ test("a double click names a sheet, shown before or not, and takes every key fro
   await close();
 });
 
-test("a sheet is moved by its tab, or copied with Ctrl, to where it is dropped among those in sight", async () => {
+test("dragging a tab moves its sheet among the visible ones, and copies it with Ctrl", async () => {
   const bytes = smallWorkbook(["甲", "乙", "丙", "丁"].map((name) => ({ name })));
   const { page, save, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
@@ -197,7 +197,7 @@ test("a sheet is moved by its tab, or copied with Ctrl, to where it is dropped a
   await close();
 });
 
-test("a formula takes cells of sheets that were never shown, and then of its own again", async () => {
+test("cells of other sheets can be clicked for a formula, and then again cells of its own sheet", async () => {
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
   await untilOpen();
   const { keyboard } = page;
@@ -241,7 +241,7 @@ test("a formula takes cells of sheets that were never shown, and then of its own
   await close();
 });
 
-test("the hint for a function leaves the tabs free, whose cells it may be about", async () => {
+test("the hint for a function's arguments doesn't cover the sheet tabs", async () => {
   const { page, untilOpen, goTo, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx", height: 700 });
   await untilOpen();
   await goTo("B20");
@@ -252,7 +252,7 @@ test("the hint for a function leaves the tabs free, whose cells it may be about"
   await close();
 });
 
-test("ranges keep their dollar signs whichever are pointed at afterwards", async () => {
+test("a range in a formula keeps its dollar signs when further ranges are selected", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: QUARTERS,
     name: "季度.xlsx",
@@ -319,7 +319,7 @@ test("ranges keep their dollar signs whichever are pointed at afterwards", async
   await close();
 });
 
-test("the entries of a list of sheets lead to them, also those that a formula makes", async () => {
+test("a click on a HYPERLINK formula leads to its sheet, and a long click selects the cell", async () => {
   const formula = `<f>HYPERLINK("#'"&amp;B1&amp;"'!C3",B1)</f>`;
   const rows = `<row r="1"><c r="A1" t="str">${formula}<v>6月</v></c><c r="B1" t="str"><v>6月</v></c></row>`;
   const { page, untilOpen, problems, close } = await openWorkbookPage({

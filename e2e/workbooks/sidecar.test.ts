@@ -10,7 +10,7 @@ import { testHome } from "../driver/test-home.ts";
 
 const budget = (value: number) => smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` }]);
 
-test("a workbook is saved over another program's changes only when asked, and outlasts its sidecar", async () => {
+test("a save asks before it overwrites another program's changes, and still works after the sidecar has crashed", async () => {
   const chat = await startChat(testHome());
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget(7) });
   const path = pathOf("预算.xlsx");

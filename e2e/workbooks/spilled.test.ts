@@ -16,7 +16,7 @@ const rows = SALES.map(
     `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${name}</v></c><c r="B${at + 1}"><v>${amount}</v></c></row>`,
 );
 
-test("what a formula puts beside its cell counts as filled cells: in charts, for keys and sums, and on paper", async () => {
+test("the spilled results of a formula are included in charts, sums, copies and prints, and Ctrl+Down stops at their end", async () => {
   const sent: unknown[] = [];
   const exportPdf = (request: unknown) => {
     sent.push(request);
@@ -82,7 +82,7 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
   await close();
 });
 
-test("a result beside its formula goes to other workbooks with all its digits, whatever its own cell shows of them", async () => {
+test("a spilled result is copied with all its digits, also if its cell shows fewer", async () => {
   const styles = mainXml("styleSheet", '<cellXfs count="2"><xf/><xf numFmtId="2" applyNumberFormat="1"/></cellXfs>');
   const { page, host, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: '<row r="2"><c r="A2" s="1"/></row>' }], {

@@ -13,7 +13,7 @@ async function firstCell(bytes: Uint8Array | undefined): Promise<unknown> {
   return opened.readRange({ sheetId: "sheet-1", range }).cells[0]?.value;
 }
 
-test("what is being typed is part of what the host asks about, and the next workbook has the keys", async () => {
+test("text in the cell editor is saved before another workbook opens, which then has the keyboard focus", async () => {
   const saved = deferred<boolean>();
   const told = deferred();
   let isShown = false;
@@ -60,7 +60,7 @@ test("what is being typed is part of what the host asks about, and the next work
   await close();
 });
 
-test("what is typed and saved while the next workbook opens is that one's", async () => {
+test("text that is typed while the next workbook opens gets into that one", async () => {
   const [chosen, opened] = [deferred(), deferred()];
   let isNext = false;
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
@@ -95,7 +95,7 @@ test("what is typed and saved while the next workbook opens is that one's", asyn
   await close();
 });
 
-test("a recent workbook, or a new one, takes this one's place once the host knows what is not saved", async () => {
+test("the host is told of unsaved changes before a recent or a new workbook replaces the open one", async () => {
   const queued: unknown[] = [];
   let unsaved = 0;
   let told = deferred();
@@ -138,7 +138,7 @@ test("a recent workbook, or a new one, takes this one's place once the host know
   await close();
 });
 
-test("formulas that are shown in one workbook are not shown in the next", async () => {
+test("the choice to show formulas is reset for the next workbook", async () => {
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: book(7), name: "一月.xlsx" });
   await untilOpen();
   await page.getByRole("tab", { name: "公式" }).click();

@@ -31,7 +31,7 @@ function salesTable(): Uint8Array {
 const totalOf = ({ readRange }: OpenedWorkbook) =>
   readRange({ sheetId: "sheet-1", range: { startRow: 0, endRow: 0, startColumn: 4, endColumn: 4 } }).cells[0]?.value;
 
-test("a table is filtered, filled and grown by hand, and its total follows", async () => {
+test("a table's total includes records that were filled while filtered, inserted, and typed below the table", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: salesTable(),
     name: "a.xlsx",
@@ -77,7 +77,7 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   await close();
 });
 
-test("inserting or deleting cells of a table changes whole records, and nothing beside the table", async () => {
+test("inserting or deleting cells of a table affects whole records, and nothing beside the table", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: salesTable(),
     name: "a.xlsx",
@@ -121,7 +121,7 @@ test("inserting or deleting cells of a table changes whole records, and nothing 
   await close();
 });
 
-test("a formula of a table's own row is read and edited in the short form, and stored in the long one", async () => {
+test("a reference to a table's own row is shown as [@Units], and stored as Sales[[#This Row],[Units]]", async () => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: salesTable(),
     name: "a.xlsx",
@@ -150,7 +150,7 @@ const twoTables = (tables: readonly ReturnType<typeof onlyTable>[]) => ({
   parts: tables.flatMap(({ parts }, at) => parts.map((part) => ({ ...part, path: `xl/tables/table${at + 1}.xml` }))),
 });
 
-test("a record of one of two tables side by side comes and goes alone, and all that counts on its table follows", async () => {
+test("inserting or deleting a record of one of two tables side by side doesn't change the other, and adjusts its sums", async () => {
   const names = ["a", "b", "c", "d"];
   const rows = names.map((name, at) => {
     const row = at + 2;
@@ -212,7 +212,7 @@ test("a record of one of two tables side by side comes and goes alone, and all t
   await close();
 });
 
-test("a table below another moves along when records of that one come and go", async () => {
+test("a table moves down and up when records of the table above it are inserted and deleted", async () => {
   const record = (row: number, name: string) =>
     `<row r="${row}">${text(`A${row}`, name)}<c r="B${row}"><v>${row}</v></c></row>`;
   const headings = (row: number, more = "") =>
@@ -295,7 +295,7 @@ test("a table below another moves along when records of that one come and go", a
   await close();
 });
 
-test("who deletes the cells that a filter shows deletes their rows, and no others", async () => {
+test("deleting filtered cells deletes only the visible rows", async () => {
   const record = (row: number, name: string) =>
     `<row r="${row}"${name === "b" ? ' hidden="1"' : ""}>${text(`A${row}`, name)}<c r="B${row}"><v>${row}</v></c></row>`;
   const rows = `<row r="1">${text("A1", "Name")}${text("B1", "Units")}</row>${["a", "b", "a", "b"].map((name, at) => record(at + 2, name)).join("")}`;
@@ -318,7 +318,7 @@ test("who deletes the cells that a filter shows deletes their rows, and no other
   await close();
 });
 
-test("records that are copied out of their table, with their sheet or without, go on with their own numbers", async () => {
+test("the formulas of records that are copied out of their table refer to the copied cells", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: salesTable(),
     name: "a.xlsx",

@@ -42,7 +42,7 @@ test("after a pause in typing, people can continue in the same cell, even if an 
   await expect.poll(() => textIn(path, 6, 1)).toBe("halfway");
 });
 
-test("an agent changes a workbook beside somebody who types in a cell, and hears when it wants that very cell", async () => {
+test("an agent can edit a workbook while the person types in a cell, but not that cell", async () => {
   const chat = await startChat(testHome());
   const { model, window } = chat;
   const set = (address: string, value: string) => ({ op: "set_cell", ...sheet, address, value });
@@ -95,7 +95,7 @@ test("an agent changes a workbook beside somebody who types in a cell, and hears
   expect(model.requests.at(-1)?.toolOutputs.at(-1)).toBe(expected.join("\n"));
 });
 
-test("the next message is typed on while an agent brings up one file after another in place of a workbook", async () => {
+test("files that an agent opens meanwhile don't take the keyboard focus from somebody who is typing", async () => {
   const chat = await startChat(testHome());
   const { keyboard } = chat.window;
   const open = (name: string) => call("open_xlsx", { workingPath: `output/${name}.xlsx`, createIfMissing: true });

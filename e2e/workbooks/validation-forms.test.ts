@@ -72,7 +72,7 @@ async function dragOverCells(page: Page): Promise<void> {
   await page.mouse.up();
 }
 
-test("the form of a validation changes nothing until it is confirmed, and then all at once", async () => {
+test("the form of a validation changes nothing until it is confirmed, which is a single undo step", async () => {
   const { page, form, open, choose, confirm, giveUp, rules, goTo, save, problems, close } = await openForms();
   const undo = page.getByRole("button", { name: "撤消" });
 
@@ -106,7 +106,7 @@ test("the form of a validation changes nothing until it is confirmed, and then a
   await close();
 });
 
-test("what is typed goes into the form, whatever was pressed in it, and into the cells once it is done", async () => {
+test("typed text gets into the form of a validation whatever was clicked in it, and into the cells after it is closed", async () => {
   const { page, form, open, choose, confirm, save, problems, close } = await openForms();
   await open("D2");
   await choose("任意值", "下拉菜单");
@@ -148,7 +148,7 @@ test("what is typed goes into the form, whatever was pressed in it, and into the
   await close();
 });
 
-test("a cell that breaks its rule says why where one points at it, also in the next workbook", async () => {
+test("pointing at an invalid cell shows the validation's message, also in the next workbook", async () => {
   const list =
     '<dataValidation type="list" showErrorMessage="1" error="只填甲或乙" sqref="A2"><formula1>"甲,乙"</formula1></dataValidation>';
   const sheet = {
@@ -171,7 +171,7 @@ test("a cell that breaks its rule says why where one points at it, also in the n
   await close();
 });
 
-test("boxes to tick are still there when the file is opened again, and hold TRUE", async () => {
+test("checkboxes are saved, and a ticked one has the value TRUE", async () => {
   const { page, open, choose, confirm, save, problems, close } = await openForms();
   await open("A1:A3");
   await choose("任意值", "复选框");
@@ -187,7 +187,7 @@ test("boxes to tick are still there when the file is opened again, and hold TRUE
   await close();
 });
 
-test("a list that is opened before its source has been read fills itself", async () => {
+test("a cell's list that is opened before its source is loaded shows the items later", async () => {
   const rows = ["甲", "乙"].map((value, at) => `<row r="${at + 1}">${text(`A${at + 1}`, value)}</row>`).join("");
   const list = '<dataValidation type="list" sqref="A1"><formula1>名单!$A$1:$A$2</formula1></dataValidation>';
   const sheets = [{ after: `<dataValidations count="1">${list}</dataValidations>` }, { name: "名单", rows }];
@@ -208,7 +208,7 @@ test("a list that is opened before its source has been read fills itself", async
   await close();
 });
 
-test("a list takes its items from a name, a table's column, a formula or another sheet's cells", async () => {
+test("a list validation can take its items from a name, a table's column, a formula or another sheet's cells", async () => {
   const { page, form, open, choose, beginSource, confirm, giveUp, rules, problems, close } = await openForms();
   const typed = ["=部门表", "部门[名称]", "INDEX(假设!$A:$A,2):假设!$A$3"];
   for (const [at, formula] of typed.entries()) {
@@ -240,7 +240,7 @@ test("a list takes its items from a name, a table's column, a formula or another
   await close();
 });
 
-test("a conditional format takes a share as it is written", async () => {
+test("a conditional format accepts a percentage as its condition", async () => {
   const rows = [1.2, 0.8].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
   const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
   const { page, untilOpen, goTo, save, problems, close } = opened;
@@ -259,7 +259,7 @@ test("a conditional format takes a share as it is written", async () => {
   await close();
 });
 
-test("new conditional formats have blue and red bars or light red cells, and a chosen colour gives their form back", async () => {
+test("new conditional formats have default colours, and their form can be confirmed after a colour was chosen", async () => {
   const rows = [3, -2].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
   const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
   const { page, untilOpen, goTo, save, problems, close } = opened;
@@ -290,7 +290,7 @@ test("new conditional formats have blue and red bars or light red cells, and a c
   await close();
 });
 
-test("a form beside the sheet begins in its first field, Enter confirms it, and then the cells have the keys", async () => {
+test("the form of a conditional format begins in its first field, and Enter confirms it and returns to the cells", async () => {
   const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`);
   const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
   const { page, untilOpen, goTo, save, problems, close } = opened;
@@ -311,7 +311,7 @@ test("a form beside the sheet begins in its first field, Enter confirms it, and 
   await close();
 });
 
-test("the form of a conditional format stays while people look at another sheet, and counts for its own", async () => {
+test("the form of a conditional format stays open on another sheet, and applies to the sheet that it was opened for", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: departments(),
     name: "a.xlsx",

@@ -22,7 +22,7 @@ const PIXEL = Buffer.from(
   "base64",
 );
 
-test("charts, shapes, pictures and sparklines are put over the cells, follow them, and are saved", async () => {
+test("charts, shapes, pictures and sparklines can be inserted, and charts show changed cells and are saved with them", async () => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: QUARTERS,
     name: "季度.xlsx",
@@ -134,7 +134,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await close();
 });
 
-test("charts leave empty cells out, and whatever is hidden", async () => {
+test("charts leave out empty and hidden cells", async () => {
   const months = ["一月", "二月", "三月", "四月", "五月"];
   const content = [
     cell("A1", "月份") + cell("B1", "预算") + cell("C1", "实际"),
@@ -175,7 +175,7 @@ test("charts leave empty cells out, and whatever is hidden", async () => {
   await close();
 });
 
-test("a chart in the clipboard follows its cells until it is pasted", async () => {
+test("a copied chart refers to the right cells if their sheet is renamed and rows are inserted before it is pasted", async () => {
   const rows = [1, 2, 3].map((value) => `<row r="${value}"><c r="A${value}"><v>${value * 10}</v></c></row>`).join("");
   const bytes = smallWorkbook([{ name: "一月", rows }, { name: "汇总" }]);
   const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
@@ -210,7 +210,7 @@ test("a chart in the clipboard follows its cells until it is pasted", async () =
   await close();
 });
 
-test("keys mean the selected object, and leave the cells that were marked before alone", async () => {
+test("shortcuts apply to the selected picture, and don't change the cells that were selected before", async () => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: QUARTERS,
     name: "季度.xlsx",
@@ -250,7 +250,7 @@ test("keys mean the selected object, and leave the cells that were marked before
   await close();
 });
 
-test("what is typed after inserting a text box is its text, and a note stays the only one when it is sorted away", async () => {
+test("text that is typed after inserting a text box gets into it, and a note moves with its cell in a sort", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: QUARTERS,
     name: "季度.xlsx",
@@ -307,7 +307,7 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await close();
 });
 
-test("a selected shape takes what is typed as its text, and keeps the keys that mean the whole", async () => {
+test("typing adds text to the selected shape, and arrow keys, copying and Delete apply to the shape", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "a.xlsx" });
   await untilOpen();
   const shapes = page.locator("[data-visual]");
@@ -359,7 +359,7 @@ test("a selected shape takes what is typed as its text, and keeps the keys that 
   await close();
 });
 
-test("each line of a text box keeps its look, also while it is being typed and in a copy", async () => {
+test("each line of a text box keeps its format while the text is edited, and in a copy", async () => {
   const line = (look: string, text: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
   const corner = (name: string, at: number) =>
     `<xdr:${name}><xdr:col>${at}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${at}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`;
@@ -408,7 +408,7 @@ test("each line of a text box keeps its look, also while it is being typed and i
   await close();
 });
 
-test("a sheet on which nothing changes asks for no frames", async () => {
+test("a sheet on which nothing changes isn't drawn again", async () => {
   const { page, untilOpen, close } = await openWorkbookPage({ bytes: smallWorkbook([{}]), name: "a.xlsx" });
   await untilOpen();
   await page.evaluate(() => {
@@ -429,7 +429,7 @@ test("a sheet on which nothing changes asks for no frames", async () => {
   await close();
 });
 
-test("keys go to a selected chart, and to the cells once their tab is clicked", async () => {
+test("undo works while a chart is selected, and typing gets into the cells after a click on their tab", async () => {
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "a.xlsx" });
   await untilOpen();
   await goTo("B2");
@@ -467,7 +467,7 @@ test("keys go to a selected chart, and to the cells once their tab is clicked", 
   await close();
 });
 
-test("a new chart can become a combination, and one that came with the file is not offered it", async () => {
+test("a new chart can become a combined chart, but not one that was read from the file", async () => {
   const kinds = async ({ page }: Pick<WorkbookPage, "page">) => {
     await page.locator("[data-visual]").click({ button: "right" });
     await page.getByRole("menuitem", { name: "更改图表类型" }).click();

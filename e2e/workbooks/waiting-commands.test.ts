@@ -24,7 +24,7 @@ async function sortEarly() {
   return { ...opened, waiting };
 }
 
-test("an undo takes back the sort that still waits for results, and not what was typed before it", async () => {
+test("an undo cancels a sort that still waits for results, and not what was typed before it", async () => {
   const { page, waiting, readOn, save, problems, close } = await sortEarly();
   await page.keyboard.press("ControlOrMeta+z");
   await waiting.waitFor({ state: "detached" });
@@ -34,7 +34,7 @@ test("an undo takes back the sort that still waits for results, and not what was
   await close();
 });
 
-test("a save that is asked for while a sort waits for results has the sorted list", async () => {
+test("a save while a sort waits for results contains the sorted list", async () => {
   const { page, host, readOn, problems, close } = await sortEarly();
   await page.keyboard.press("ControlOrMeta+s");
   readOn();
@@ -44,7 +44,7 @@ test("a save that is asked for while a sort waits for results has the sorted lis
   await close();
 });
 
-test("an undo and a save that are asked for after a paste come after it", async () => {
+test("an undo and a save wait for a paste that was requested before them", async () => {
   let clipboard = deferred<WorkbookClipboardContent>();
   const opened = await openWorkbookPage({
     bytes: smallWorkbook([{}]),

@@ -1,4 +1,4 @@
-/** Shared by the steps of a close: who owns the surface, how the editor is given back, and what a host's answer changes. */
+/** The state of a surface while its editor is being closed, and what a host's answer changes in it. */
 import { ended, isRecord } from "../../shared/index.ts";
 import {
   isPptxCloseFailure,

@@ -21,7 +21,7 @@ import {
   resolveXlsxSurfaceMode,
 } from "../base/index.ts";
 import { createEnvelope } from "./activation/envelope.ts";
-import { leaveLaunchBehind } from "./activation/hand-over.ts";
+import { passOnLaunch } from "./activation/hand-over.ts";
 import { GpuCompatibility } from "./engine/gpu-compat.ts";
 import { logMain, tryOrLog } from "./log.ts";
 import { developmentUrls, resolvePptxSurfaceMode } from "./settings.ts";
@@ -66,7 +66,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
   logInstance(app, installation, hasLock);
   if (!hasLock) {
     const uri = args.find(isSchemeUri);
-    await tryOrLog("activation payload write", () => leaveLaunchBehind(installation.system, app.paths, uri, envelope));
+    await tryOrLog("activation payload write", () => passOnLaunch(installation.system, app.paths, uri, envelope));
     logMain("another instance holds the lock; exiting");
     return app.exit(0);
   }

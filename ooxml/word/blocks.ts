@@ -139,5 +139,5 @@ function changeOf(part: XmlElement, kind: "row" | "cell"): string {
   const inserted = part.at(properties, insertion);
   const change = inserted ?? part.at(properties, deletion);
   if (!change) return "";
-  return ` [${kind} ${byName({ deed: inserted ? "inserted" : "deleted", author: change.attr("w:author") })}]`;
+  return ` [${kind} ${byName({ kind: inserted ? "inserted" : "deleted", author: change.attr("w:author") })}]`;
 }

@@ -9,7 +9,8 @@ import { hasGround, type Look, lookOver, statedLook } from "./look.ts";
 import { type Change, type Piece, textOf } from "./pieces.ts";
 import type { NoteKind, Story } from "./story.ts";
 
-const DEEDS: Readonly<Record<string, Change["deed"]>> = {
+/** The elements of tracked changes. */
+const KINDS: Readonly<Record<string, Change["kind"]>> = {
   "w:ins": "inserted",
   "w:del": "deleted",
   "w:moveTo": "moved here",
@@ -61,10 +62,10 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
 
   function readContent(element: XmlElement): void {
     for (const child of contentOf(element)) {
-      const deed = DEEDS[child.name];
-      if (deed) {
+      const kind = KINDS[child.name];
+      if (kind) {
         const outer = change;
-        change = { deed, author: child.attr("w:author"), earlier: outer };
+        change = { kind, author: child.attr("w:author"), earlier: outer };
         readContent(child);
         change = outer;
       } else if (child.name === "w:r") readRun(child);
@@ -166,7 +167,7 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
    */
   function wordsSince(start = pieces.length): string {
     const passed = pieces.slice(start).filter(({ text }) => !text.startsWith("[comment"));
-    const staying = passed.filter(({ change }) => !/^(?:deleted|moved away)$/.test(change?.deed ?? ""));
+    const staying = passed.filter(({ change }) => !/^(?:deleted|moved away)$/.test(change?.kind ?? ""));
     return textOf((staying.length > 0 ? staying : passed).map(({ change: _, ...piece }) => piece)).trim();
   }
 }

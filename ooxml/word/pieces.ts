@@ -4,7 +4,7 @@ import { loweredText, raisedText } from "./raised.ts";
 
 /** A suggested change, which the page shows in its author's colour. */
 export interface Change {
-  readonly deed: "inserted" | "deleted" | "moved here" | "moved away";
+  readonly kind: "inserted" | "deleted" | "moved here" | "moved away";
   readonly author: string | undefined;
   /** An earlier change of the same text, for example if inserted text was deleted by another person. */
   readonly earlier?: Change | undefined;
@@ -28,8 +28,8 @@ export function textOf(pieces: readonly Piece[]): string {
     .join("");
 }
 
-export function byName({ deed, author, earlier }: Change): string {
-  const own = author ? `${deed} by ${author}` : deed;
+export function byName({ kind, author, earlier }: Change): string {
+  const own = author ? `${kind} by ${author}` : kind;
   return earlier ? `${byName(earlier)}, ${own}` : own;
 }
 

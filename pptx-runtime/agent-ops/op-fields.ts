@@ -40,7 +40,7 @@ export function normalizeOpFields(ops: readonly OpRecord[], hints: string[] = []
     unwrapParams(repair);
     correctMisspeltFields(repair, [...OP_SHARED_FIELDS, ...((isOpName(op.op) && OP_TOP_LEVEL_FIELDS[op.op]) || [])]);
     correctMisspeltFields(inner(repair, "target"), OP_TARGET_FIELDS);
-    mendMisplacedFields(op.op, repair);
+    moveMisplacedFields(op.op, repair);
     if (isOneOf(op.op, ["addElement", "addTable", "addChart", "setTransform"])) {
       const box = inner(repair, op.op === "setTransform" ? "box" : "offset");
       rename(box, "w", "cx");
@@ -97,7 +97,7 @@ function correctMisspeltFields(repair: Repair, allowed: readonly string[]): void
   }
 }
 
-function mendMisplacedFields(name: string, repair: Repair): void {
+function moveMisplacedFields(name: string, repair: Repair): void {
   switch (name) {
     case "setFont":
       gatherFontSize(repair);

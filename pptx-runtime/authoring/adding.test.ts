@@ -22,7 +22,7 @@ test.each([
   expect(1280 * (region.x + region.w)).toBeGreaterThan(right - 50);
 });
 
-test("a drawing of the template on which the deck has its own texts takes no room from a table", async () => {
+test("a table may cover a decoration of the template if the deck's own texts do", async () => {
   const layout = [panel(20, [900, 0, 380, 330], "F4F6F8")];
   const words = ["Sales", "Costs", "Staff", "Plans", "Risks"];
   const title = (name: string) => text(2, [80, 40, 800, 60], name, { px: 40 });
@@ -43,7 +43,7 @@ test("a drawing of the template on which the deck has its own texts takes no roo
   expect(region.w).toBeGreaterThan(0.8);
 });
 
-test("a chart may reach beyond a place for content that is only high enough for words", async () => {
+test("a chart may be higher than a content area that is only high enough for text", async () => {
   const page = await pageOf([text(2, [80, 40, 900, 60], "Sales", { px: 40 })]);
   const template = { ...TEMPLATE, area: { x: 0.05, y: 0.25, w: 0.9, h: 0.25 } };
   const { region } = planBlock({ slides: [page], sizeEmu: SIZE, template }, page, 0, {}, { chart: CHART });

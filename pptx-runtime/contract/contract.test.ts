@@ -33,7 +33,7 @@ function fingerprintOf(contract: object): string {
   return createHash("sha256").update(JSON.stringify(contract, described)).digest("hex");
 }
 
-test("the fingerprints are those of the contracts as they stand; when one fails, copy it into fingerprints.ts", () => {
+test("the stored fingerprints match the contracts (after an intended change, copy the new one into fingerprints.ts)", () => {
   expect({ PHASE3_PUBLIC_CONTRACT_HASH, PHASE3_INTERNAL_CONTRACT_HASH }).toEqual({
     PHASE3_PUBLIC_CONTRACT_HASH: fingerprintOf([
       SLIDES_WIRE_SCHEMA_V1,
@@ -46,17 +46,17 @@ test("the fingerprints are those of the contracts as they stand; when one fails,
   });
 });
 
-test("each method has a channel of its own", () => {
+test("each method has its own channel", () => {
   expect(PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.size).toBe(PUBLIC_SLIDES_API_INVOKE_METHODS.length);
   expect(PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.get("slides:native:ai-brw-status")?.method).toBe("aiBrwStatus");
 });
 
-test("the wire takes exactly the ops that the catalogue offers", () => {
+test("the schema of requests accepts exactly the ops of the catalogue", () => {
   const names = canonicalApplyTxnOp.options.map(({ shape }) => shape.op.value);
   expect(names.toSorted()).toEqual(CANONICAL_APPLY_TXN_OP_NAMES.toSorted());
 });
 
-test("no op refuses a field that the wire lets through", () => {
+test("each op accepts all fields that the schema of requests accepts", () => {
   const refused = canonicalApplyTxnOp.options.flatMap(({ shape }) => {
     const op = shape.op.value;
     const fields = OP_TOP_LEVEL_FIELDS[op];
@@ -152,7 +152,7 @@ describe("answers and events", () => {
     expect(isSlidesWireResponse("getRenderSlides", [{ ...slide, nodes: [node] }])).toBe(passes);
   });
 
-  test("only a method without a result may answer nothing", () => {
+  test("only a method without a result may return undefined", () => {
     const methods = ["presenterEnd", "getRenderSlides", "toString"];
     expect(methods.map((method) => isSlidesWireResponse(method, undefined))).toEqual([true, false, false]);
     expect(isSlidesWireResponse("privateFontData", new Uint8Array(2))).toBe(true);

@@ -24,7 +24,7 @@ async function pageText(slide: SlideDescription | string, parts: Record<string, 
   return text.split("\n").slice(1);
 }
 
-test("pages come as the deck shows them, with their notes, comments and whether they are hidden", async () => {
+test("slides are read in the order of the deck, with notes and comments, and hidden ones are marked", async () => {
   const opened = await openPptx(buildDeck({ slides: ["封面", "数据", "附录"].map((text) => shapeXml({ text })) }));
   moveSlide(opened, 2, 0);
   setSlideNotes(opened, 0, "先说结论");
@@ -40,7 +40,7 @@ test("pages come as the deck shows them, with their notes, comments and whether 
   );
 });
 
-test("comments of newer programs have their authors and answers", async () => {
+test("threaded comments are read with their authors and replies", async () => {
   const said = (text: string) => `<p188:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p188:txBody>`;
   const comment = `<p188:cm authorId="{1}" status="resolved"><p188:replyLst><p188:reply authorId="{2}">${said("已改")}</p188:reply></p188:replyLst>${said("单位不对")}</p188:cm>`;
   const bytes = buildDeck({
@@ -73,7 +73,7 @@ test("comments of newer programs have their authors and answers", async () => {
   expect(await deckText(bytes)).toBe("## Slide 1\n[Comment by 李娜: 单位不对] (resolved)\n  [Comment by 王伟: 已改]");
 });
 
-test("texts are read as they stand on the page, not as they were drawn", async () => {
+test("texts are read in the order of their positions on the slide, and not in the order of the file", async () => {
   const card = (column: number, title: string, text: string) => [
     shapeXml({ text, box: box(0.5 + 3 * column, 3, 2.5, 2) }),
     shapeXml({ text: title, box: box(0.5 + 3 * column, 2.4, 2.5, 0.5) }),
@@ -104,7 +104,7 @@ test("texts are read as they stand on the page, not as they were drawn", async (
   expect(await pageText({ shapes: rightToLeft.toReversed() })).toEqual(["أول", "ثان"]);
 });
 
-test("what changes the meaning of a text is told with it", async () => {
+test("strikethrough, superscripts, list numbers and ticks are kept in the text", async () => {
   const run = (text: string, look = "") => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`;
   const paragraphs = [
     `<a:p>${run("99", 'strike="sngStrike"')}${run("000", 'strike="sngStrike"')}${run("88000 元，10")}${run("6", 'baseline="30000"')} </a:p>`,
@@ -129,7 +129,7 @@ test("what changes the meaning of a text is told with it", async () => {
   ]);
 });
 
-test("tables, pictures and grouped texts keep their places, and an equation is written out", async () => {
+test("tables, pictures and groups are read at their positions, and an equation as text", async () => {
   const merged = tableXml([
     ["2025", "", "2026"],
     ["", "7", "9"],
@@ -157,7 +157,7 @@ test("tables, pictures and grouped texts keep their places, and an equation is w
   ]);
 });
 
-test("a chart gives its figures as its labels show them, and a diagram what belongs to what", async () => {
+test("a chart is read as a table of its values, and a diagram as a nested list", async () => {
   const frame = (uri: string, data: string, y: number) =>
     '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="Frame"/></p:nvGraphicFramePr>' +
     `<p:xfrm><a:off x="0" y="${y * INCH}"/><a:ext cx="6000000" cy="914400"/></p:xfrm>` +

@@ -24,7 +24,7 @@ test("a pasted part gets another name when its own is taken in another letter ca
   expect(reopened.archive.pathsMatching(/media/)).toEqual(["ppt/media/image1.PNG", "ppt/media/image2.png"]);
 });
 
-test("a deck that registers its relationships parts one by one stays whole as parts come and go", async () => {
+test("a deck with a separate content type for each relationships part is still valid after parts were added or removed", async () => {
   const opened = await openSampleDeck();
   const { archive } = opened;
   const oneByOne = (_: string, type: string) =>
@@ -91,7 +91,7 @@ const RARER_OPS = [
   ),
 ];
 
-test.each([1e21, -1e14])("no op writes %d, or what comes of it, into an attribute", async (number) => {
+test.each([1e21, -1e14])("no op writes the number %d, or one computed from it, into an attribute", async (number) => {
   const sample = await openSampleDeck();
   const examples = [...(await Promise.all(OP_NAMES.map((name) => exampleOp(name, sample)))), ...RARER_OPS];
   expect(RARER_OPS.map((op) => refusalOf(sample, op)).filter(Boolean)).toEqual([]);

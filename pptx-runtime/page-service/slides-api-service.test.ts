@@ -59,7 +59,7 @@ describe("admission", () => {
     expect([view.titles()[0], await view.call("isDirty")]).toEqual(["One", true]);
   });
 
-  test("a flush admits the text that is being typed, and nothing else", async () => {
+  test("while the page is asked for unsaved typing, it may send that text and no other edit", async () => {
     const { workspace, open } = testService();
     const view = await open();
     const { token: flushHandle } = await workspace.beginRendererFlush(view.viewToken, "save");
@@ -68,7 +68,7 @@ describe("admission", () => {
     expect(view.titles()).toEqual(["Last words", "Second", "Third"]);
   });
 
-  test("the platform answers its own methods, and gets the first word on saving", async () => {
+  test("methods that the document service lacks are passed to the platform, and so is a save first", async () => {
     const asked: string[] = [];
     const invoke = async ({ method }: PlatformRequest) => {
       asked.push(method);
@@ -82,7 +82,7 @@ describe("admission", () => {
     expect(asked).toEqual(["getLanguage", "save", "getTheme"]);
   });
 
-  test("master editing shuts out exports and edits of slides, and its previews commit nothing", async () => {
+  test("while a master is edited, exports and edits of slides are refused, and previews aren't kept", async () => {
     const view = await testService().open();
     const sourceId = (await view.call("masterEnter", 1280))?.items[0]?.slide.nodes[0]?.sourceId ?? "";
     await expect(view.call("pickExportDir")).rejects.toMatchObject(refusal("MASTER_EDIT_ACTIVE"));
@@ -93,8 +93,8 @@ describe("admission", () => {
   });
 });
 
-describe("edits that do nothing say so", () => {
-  test("each in the form of its own answer", async () => {
+describe("edits that can't be applied", () => {
+  test("are reported in the form in which the method answers", async () => {
     const { call, version } = await testService().open();
     expect(await call("editText", { ...retyped("x"), sourceId: "gone" })).toBeNull();
     expect(await call("setNotes", { slideIndex: 9, text: "x" })).toBe(false);
@@ -106,7 +106,7 @@ describe("edits that do nothing say so", () => {
     expect(version().revision).toBe(0);
   });
 
-  test("also when the reason is longer than the wire allows", async () => {
+  test("are reported with a shortened reason if it is longer than an answer may be", async () => {
     const crowded = Array.from({ length: 1500 }, (_, index) => shapeXml({ id: index + 2 }));
     const { call } = await testService().open(buildDeck({ slides: [{ shapes: crowded }] }));
     const { failures } = await call("applyTxn", { ops: [{ op: "deleteElement", target: { slide: 0, el: "gone" } }] });
@@ -115,7 +115,7 @@ describe("edits that do nothing say so", () => {
     expect(await call("applyEditScript", { slideIndex: 0, ...AT_FIT_WIDTH, boxes: [], edits })).toHaveProperty("error");
   });
 
-  test("a dry run only plans, and ops by themselves fail by themselves", async () => {
+  test("stop a whole batch, but not the other ops with `isolation: per_op`, and a dry run applies nothing", async () => {
     const { call, titles } = await testService().open();
     const ops = [9, 1].map((slide) => ({ op: "deleteSlide" as const, target: { slide } }));
     const failures = [{ index: 0 }];
@@ -132,7 +132,7 @@ describe("edits that do nothing say so", () => {
     expect(titles()).toEqual(["Hello", "Third"]);
   });
 
-  test("a gesture's preview is drawn and not kept", async () => {
+  test("a preview during a drag is drawn, but not kept in the document", async () => {
     const view = await testService().open();
     const adjust = { adj: 30000 };
     const preview = await view.send("setShapeAdjust", [{ ...SHAPE, adjust, preview: true }], {
@@ -143,7 +143,7 @@ describe("edits that do nothing say so", () => {
   });
 });
 
-test("a rebuilt table is answered under an id that can be used again", async () => {
+test("the id that is returned for a changed table can be used for the next change", async () => {
   const view = await testService().open();
   let sourceId = view.node(TABLE.sourceId)?.sourceId ?? "";
   for (const kind of ["insert-row", "insert-col"] as const) {
@@ -152,7 +152,7 @@ test("a rebuilt table is answered under an id that can be used again", async () 
   expect(view.node(sourceId)).toMatchObject({ cells: { length: 9 } });
 });
 
-test("words that a model writes for a person are fitted, also outside a batch, and so is the chart that it plans", async () => {
+test("text that a model writes is shrunk to fit its shape, and a chart that it plans can be added", async () => {
   const view = await testService().open();
   const words = "Words that would go on and on, had this frame the room for so many of them".repeat(4);
   const setText = {
@@ -177,7 +177,7 @@ test.each([
   expect((await view.call("applyTxn", { ops, isByModel: true })).applied).toBe(true);
 });
 
-test("what a model draws is planned for its slide, and it hears what is wrong with it", async () => {
+test("a table and a card that a model draws are planned for their slide, and wrong fields are named in the error", async () => {
   const view = await testService().open();
   const table = { op: "addTable", target: { slide: 1 }, rows: 1, cols: 2, offset: { x: 96, y: 200, cx: 480, cy: 90 } };
   const card = {
@@ -200,7 +200,7 @@ test("what a model draws is planned for its slide, and it hears what is wrong wi
   }
 });
 
-test("a text that a model adds below another keeps the size that it names in points", async () => {
+test("a text that a model adds below another keeps the font size that it gives in points", async () => {
   const view = await testService().open();
   const textAt = (y: number, run: object) => ({
     op: "addElement",
@@ -215,7 +215,7 @@ test("a text that a model adds below another keeps the size that it names in poi
   expect(ops).toMatchObject([{ paragraphs: [{ runs: [{ fontSize: 20 }] }] }]);
 });
 
-test("a card that a model adds to a row gets what its neighbours have, and larger letters keep their steps", async () => {
+test("a card that a model adds to a row gets a picture and font sizes like its neighbours", async () => {
   const card = (at: number) => [
     panel(10 + 10 * at, [60 + 300 * at, 200, 260, 200], "EEF2F7"),
     picture(11 + 10 * at, [80 + 300 * at, 220, 50, 50]),
@@ -257,7 +257,7 @@ test("a row closes up after a model has deleted an entry by the id that the page
   expect(Math.abs(three! - two! - (two! - one!))).toBeLessThanOrEqual(1);
 });
 
-test("a model that names a font which this computer lacks hears of it", async () => {
+test("a model that sets a font which isn't installed gets a notice", async () => {
   const view = await testService().open();
   const setFont = { op: "setFont", target: { slide: 0, el: NEIGHBOUR.sourceId }, font: { fontFamily: "Brand Sans" } };
   const { notices } = await view.call("planDrawing", [setFont]);
@@ -287,7 +287,7 @@ test("an icon in a group keeps its proportions when a model makes the group narr
   ]);
 });
 
-test("a chart of bars turns from lying to standing and back", async () => {
+test("a bar chart can be changed from horizontal to vertical bars and back", async () => {
   const { call, node } = await testService().open();
   const data = { categories: ["x"], series: [{ name: "s", values: [4] }] };
   let sourceId = (await call("addChart", { ...FRAME, wPx: 400, hPx: 400, kind: "barH", ...data }))?.sourceId ?? "";
@@ -301,7 +301,7 @@ test("a chart of bars turns from lying to standing and back", async () => {
 });
 
 describe("a history batch", () => {
-  test("makes one step of the edits of both roads, and its snapshot leads back", async () => {
+  test("combines edits by the page and by the workspace in one undo step, and its snapshot can be restored", async () => {
     const { service, workspace, open } = testService();
     const view = await open();
     expect(await service.historyBatches.begin(view.accessToken)).toBe(true);
@@ -348,7 +348,7 @@ describe("a history batch", () => {
 describe("text that is being typed", () => {
   const typed = (text: string, step: number, isUndone = false) => ({ ...retyped(text), typing: { step, isUndone } });
 
-  test("is one step for each that the typing has, unless something else came in between", async () => {
+  test("is undone in the steps in which it was typed, and another edit in between starts a new step", async () => {
     const view = await testService().open();
     for (const text of ["H", "Ho", "How"]) await view.call("editText", typed(text, 1));
     await view.call("editText", typed("Two", 2));
@@ -364,7 +364,7 @@ describe("text that is being typed", () => {
     expect(view.titles()[0]).toBe("How");
   });
 
-  test("leaves only steps to redo when the typing has been undone", async () => {
+  test("can be redone step by step after it was undone in the text field", async () => {
     const view = await testService().open();
     await view.call("editText", retyped("Before"));
     for (const [step, text] of ["One", "One two", "One two three"].entries()) {
@@ -380,7 +380,7 @@ describe("text that is being typed", () => {
     expect(seen).toEqual(["Hello", "Before", "One", "One two", "One two three"]);
   });
 
-  test("is written back where its last step is only a part of it, or the history has forgotten it", async () => {
+  test("is restored by an edit if the history has no single step that undoes it", async () => {
     const view = await testService().open();
     await view.call("editText", typed("How", 1));
     await view.call("deleteSlide", 2);
@@ -398,7 +398,7 @@ describe("the clipboard", () => {
   const paste = (mode: "theme" | "source" | "picture") => ({ afterIndex: 0, mode, ...AT_FIT_WIDTH });
   const repaste = (mode: "source" | "picture") => ({ mode, ...AT_FIT_WIDTH });
 
-  test.each(["theme", "source"] as const)("takes a slide whole into another deck, in the %s look", async (mode) => {
+  test.each(["theme", "source"] as const)("pastes a slide into another deck, in the design of the %s", async (mode) => {
     const { open } = testService();
     const [from, to] = [await open(), await open(buildDeck())];
     expect([await to.call("pasteSlide", paste(mode)), await from.call("copySlide", 9)]).toEqual([null, false]);
@@ -413,7 +413,7 @@ describe("the clipboard", () => {
     expect(decorations?.map(textOf)).toEqual(mode === "source" ? ["Footer"] : []);
   });
 
-  test("takes elements whole into the deck that the view shows next, each paste further on", async () => {
+  test("pastes a picture and a chart into another deck, each paste further to the right", async () => {
     const marks: string[] = [];
     const { open } = testService({ markClipboard: (kind) => marks.push(kind) });
     const [from, to] = [await open(), await open(buildDeck())];
@@ -436,7 +436,7 @@ describe("the clipboard", () => {
     expect([await newPackageProblems(buildDeck(), file), marks]).toEqual([[], ["elements"]]);
   });
 
-  test("a cut element returns to its place, and the next paste lies beside it", async () => {
+  test("pastes a cut element where it was, and the next copy beside it", async () => {
     const { call, node } = await testService().open();
     await call("copyElements", { slideIndex: 0, sourceIds: ["e_4"] });
     await call("deleteElement", { slideIndex: 0, sourceId: "e_4" });
@@ -448,7 +448,7 @@ describe("the clipboard", () => {
     expect(lefts).toEqual([10, 26]);
   });
 
-  test("a cut slide keeps the button that leads to it, but not in another deck", async () => {
+  test("keeps links to a slide that is cut and pasted in the same deck, but not those of another deck", async () => {
     const { open } = testService();
     const [other, view] = [await open(), await open()];
     const { call } = view;
@@ -482,7 +482,7 @@ describe("the clipboard", () => {
     expect(await leadsTo()).toEqual(slide(3));
   });
 
-  test("a repaste takes the place of the paste, until anything else changes", async () => {
+  test("replaces the last paste by one with another paste option, until another edit follows", async () => {
     const { call, titles, node } = await testService().open();
     await call("copySlide", 2, OTHER_PNG.toString("base64"));
     await call("pasteSlide", paste("theme"));
@@ -494,7 +494,7 @@ describe("the clipboard", () => {
     expect([titles().length, await call("repasteSlide", repaste("source"))]).toEqual([3, null]);
   });
 
-  test("a repaste doesn't take a whole batch back", async () => {
+  test("doesn't undo a whole history batch when a paste option is changed", async () => {
     const { call, titles } = await testService().open();
     await call("copySlide", 2);
     await call("beginHistoryBatch");
@@ -507,8 +507,8 @@ describe("the clipboard", () => {
   });
 });
 
-describe("what comes from outside", () => {
-  test("a picked picture goes nowhere if its slide was deleted while the picker was open", async () => {
+describe("pictures, media and generated pages", () => {
+  test("a picked picture isn't inserted if its slide was deleted while the picker was open", async () => {
     const pickInsertFile = async () => {
       await view.call("deleteSlide", 0);
       return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
@@ -518,7 +518,7 @@ describe("what comes from outside", () => {
     expect(view.version().revision).toBe(1);
   });
 
-  test("a picked picture goes on the slide that was meant, wherever others have moved it", async () => {
+  test("a picked picture is inserted on its slide even if that was moved while the picker was open", async () => {
     const pickInsertFile = async () => {
       await view.call("moveSlide", { fromIndex: 0, toIndex: 2 });
       return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
@@ -528,7 +528,7 @@ describe("what comes from outside", () => {
     expect(view.node(answer && "slide" in answer ? answer.sourceId : "", 2)?.type).toBe("picture");
   });
 
-  test("while a picture is being picked, others may add slides and change all of them", async () => {
+  test("a picked picture is applied although slides were added and changed while the picker was open", async () => {
     const pickInsertFile = async () => {
       for (const slideIndex of [0, 1]) await view.call("editText", { ...retyped("Meanwhile"), slideIndex });
       await view.call("addBlankSlide", { sourceIndex: 2, ...AT_FIT_WIDTH });
@@ -543,7 +543,7 @@ describe("what comes from outside", () => {
     expect((await view.call("editBackground", behind))?.[0]?.background.kind).toBe("image");
   });
 
-  test("a recording goes on the slide where it began, in its own proportions", async () => {
+  test("a screen recording is inserted on the slide where it was started, in its own proportions", async () => {
     const pickInsertFile = async () => {
       await view.call("editText", { ...retyped("Meanwhile"), slideIndex: 1 });
       await view.call("moveSlide", { fromIndex: 1, toIndex: 2 });
@@ -558,7 +558,7 @@ describe("what comes from outside", () => {
   test.each([
     [{ width: 30, height: 15 }, 40],
     [{ width: 3000, height: 1500 }, 180],
-  ])("a picture of %j stands in the middle of its placeholder, and only shrinks", async (natural, width) => {
+  ])("a picture of %j is centred in its placeholder, and never enlarged", async (natural, width) => {
     const pickInsertFile = async () => ({ bytes: OTHER_PNG, ext: "png", name: "logo.png", natural });
     const view = await testService({ pickInsertFile }).open();
     const room = view.node("e_3")?.box;
@@ -568,7 +568,7 @@ describe("what comes from outside", () => {
     expect((box?.x ?? 0) + width / 2).toBeCloseTo((room?.x ?? 0) + (room?.w ?? 0) / 2, 1);
   });
 
-  test("a streamed picture stands in for Base64, and one slide's background can go behind all", async () => {
+  test("a picture can be sent as a stream, and a slide's background picture applied to all slides", async () => {
     const { call, node } = await testService({ readStreamedResource: async () => OTHER_PNG }).open();
     await call("replacePictureBytes", { ...PICTURE, base64: STREAM, ext: "png" });
     expect(node("e_4")).toMatchObject({ dataUrl: `data:image/png;base64,${OTHER_PNG.toString("base64")}` });

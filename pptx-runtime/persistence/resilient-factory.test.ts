@@ -62,7 +62,7 @@ it.each(["journal-append", "blob-temp-write", "temp-fsync", "after-replace"])(
   },
 );
 
-it.each(["save", "save-as"])("completes a %s whichever write first finds the store full", async (kind) => {
+it.each(["save", "save-as"])("completes a %s if the recovery store becomes full at any write", async (kind) => {
   for (let fullFrom = 1, writes = 1; fullFrom <= writes; fullFrom++) {
     const test = await open();
     writes = 0;
@@ -118,7 +118,7 @@ it("a file that another program writes during a save is only replaced if the per
   expect(await versionOnDisk(test.deck)).toBe(2);
 });
 
-it("takes up checkpoints again when the store has been deleted", async () => {
+it("writes checkpoints again after the recovery store was deleted", async () => {
   const test = await open();
   await test.port.checkpoint(test.edit());
   await rm(test.recovery, { recursive: true });
@@ -128,7 +128,7 @@ it("takes up checkpoints again when the store has been deleted", async () => {
   expect(await test.review("keep")).toEqual([2]);
 });
 
-it("opens, saves and discards without any store, and clears what a killed save left", async () => {
+it("opens, saves and discards without a recovery store, and removes the temporary file of an interrupted save", async () => {
   const test = await open(async (folder) => {
     await writeFile(join(folder, "recovery"), "in the way");
     await mkdir(join(folder, "documents"));
@@ -142,7 +142,7 @@ it("opens, saves and discards without any store, and clears what a killed save l
   expect(await readdir(test.documents)).toEqual(["copy.pptx", "deck.pptx"]);
 });
 
-it("keeps only the newest deck, offers it once nobody holds it, and leaves what it cannot read", async () => {
+it("keeps only the newest version for recovery, offers it when no process uses the deck, and keeps unreadable data", async () => {
   const test = await open();
   for (let round = 0; round < 3; round++) await test.port.save(test.edit());
   await test.port.checkpoint(test.edit());

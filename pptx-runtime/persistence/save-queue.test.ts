@@ -39,7 +39,7 @@ it.each([
   expect(queue.inspect()).toEqual({ activeOperations: 0, activeBytes: 0, pendingOperations: 0, pendingBytes: 0 });
 });
 
-it("hands a failure to its caller before it frees the session, and goes on", async () => {
+it("reports a failure to its caller before the session's next task runs", async () => {
   const queue = new SaveQueue();
   const task = { sessionId: "A", retainedBytes: 5 };
   const run = () => {

@@ -40,6 +40,6 @@ test.each<[DeckDescription, string[]]>([
     ["two parts are named ppt/media/image1.png, but for letter case"],
   ],
   [{ slides: ["<p14:x/>"] }, [`${SLIDE}: the prefix of p14:x is not declared`]],
-])("the package check finds what points nowhere (%#)", async (description, problems) => {
+])("the package check finds broken references and unregistered parts (%#)", async (description, problems) => {
   expect(await packageProblems(buildDeck(description))).toEqual(problems);
 });

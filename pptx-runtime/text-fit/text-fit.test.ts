@@ -17,7 +17,7 @@ const slide = deck.slides[0]!;
 const OPTIONS = { fitWidthPx: 640 };
 const suggest = (request: FontSizeRequest) => suggestFontSize(slide, deck.size, OPTIONS, { slideIndex: 0, ...request });
 
-test("the suggestion is the largest half point that fits, and the slide stays as it was", () => {
+test("the suggested font size is the largest that fits, in half points, and the slide isn't changed", () => {
   const before = structuredClone(slide);
   const answer = suggest({ elementId: "e_2" });
   const size = answer.suggestedFontSizePt!;
@@ -56,7 +56,7 @@ test.each([
   expect(() => suggest(request)).toThrow(message);
 });
 
-test("ink is trusted only where every run vouches for it and nothing else is drawn", () => {
+test("the measured bounds of glyphs are only used if all runs have them, and nothing else is drawn", () => {
   const { nodes } = buildRenderSlide(slide, deck.size, OPTIONS);
   const [node, , , filled] = nodes.filter(
     (each): each is ShapeRenderNode => each.type === "shape" || each.type === "text",

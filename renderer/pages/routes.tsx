@@ -37,7 +37,7 @@ function Root() {
 
 function Screen() {
   useTrackPageView(useMatches().at(-1)?.id ?? "");
-  // Ahead of the first need, so that going to another screen doesn't wait for the services.
+  // The other screens are loaded before they are needed, so that opening one doesn't wait for the services.
   useEffect(() => void requestIdleCallback(() => void ended(loadLaterScreens())), []);
   return (
     <Suspense>

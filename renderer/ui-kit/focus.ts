@@ -57,7 +57,7 @@ function captureFocus(element: EventTarget | null): () => void {
 const waysBack = new WeakMap<Element, () => void>();
 
 /** Stores the function that restores the focus after an open dialog is closed. */
-export function noteWayBack(dialog: Element, restoreFocus: () => void): void {
+export function restoreFocusAfter(dialog: Element, restoreFocus: () => void): void {
   waysBack.set(dialog, restoreFocus);
 }
 

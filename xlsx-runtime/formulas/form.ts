@@ -187,24 +187,24 @@ const CHINESE_SIGN =
  * Corrects a typed or pasted formula: names of sheets get the quotes that they need, characters of a Chinese keyboard
  * are replaced, and missing brackets are added at its end.
  */
-export function mendFormula(text: string): string {
+export function correctFormula(text: string): string {
   if (!formulaFault(text)) return quoteSheets(text);
-  const mended = rewriteCode(text, (code) =>
+  const corrected = rewriteCode(text, (code) =>
     code.replace(CHINESE_SIGN, (found, quoted?: string) => {
       if (found.startsWith("'")) return found;
       if (quoted !== undefined) return `"${quoted}"`;
       return found === "\u3000" ? " " : String.fromCharCode(found.charCodeAt(0) - 0xfee0);
     }),
   );
-  let closed = mended;
-  for (let open = mended.split("(").length - 1; open > 0 && formulaFault(closed)?.sign === ")"; open--)
+  let closed = corrected;
+  for (let open = corrected.split("(").length - 1; open > 0 && formulaFault(closed)?.sign === ")"; open--)
     closed = `${closed.trimEnd()})`;
   const fault = formulaFault(closed);
-  return quoteSheets(fault && !fault.kind.endsWith("arguments") ? mended : closed);
+  return quoteSheets(fault && !fault.kind.endsWith("arguments") ? corrected : closed);
 }
 
 /** Corrects a formula. Undefined if it is still invalid. */
 export function soundFormula(text: string): string | undefined {
-  const mended = mendFormula(text);
-  return formulaFault(mended) ? undefined : mended;
+  const corrected = correctFormula(text);
+  return formulaFault(corrected) ? undefined : corrected;
 }

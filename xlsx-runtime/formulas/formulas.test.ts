@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
   claimTableName,
+  correctFormula,
   followedName,
   formulaElsewhere,
   formulaFault,
@@ -10,7 +11,6 @@ import {
   indexAfter,
   invertShift,
   joinShifts,
-  mendFormula,
   movedFormula,
   nameOwnTable,
   offsetFormula,
@@ -228,7 +228,7 @@ test.each([
   ],
 ])("%s may stand in a file, and stays as it is", (formula) => {
   expect(formulaFault(formula)).toBeUndefined();
-  expect(mendFormula(formula)).toBe(formula);
+  expect(correctFormula(formula)).toBe(formula);
 });
 
 test.each([
@@ -255,17 +255,17 @@ test.each([
   ["=IF(SUM(A1,2),(1+2)*3,4,)", "many arguments", undefined],
   ["=SUM(A1,[二月.xlsx]Data!A1:A3)", "other workbook", undefined],
   ["='D:\\账\\[二月.xlsx]a b'!A1", "other workbook", undefined],
-])("%s may not: %s", (text, kind, mended) => {
+])("%s may not: %s", (text, kind, corrected) => {
   expect(formulaFault(text)?.kind).toBe(kind);
-  const after = mendFormula(text);
-  expect(formulaFault(after) ? undefined : after).toBe(mended);
+  const after = correctFormula(text);
+  expect(formulaFault(after) ? undefined : after).toBe(corrected);
 });
 
 test("files need quotes around names of sheets that begin with a digit, or look like a cell", () => {
   const typed = '=SUM(1月:3月!B7)+Q1!$A$1+2月!税率+销售!A1+[1]Data!A1&"1月!B7"';
   expect(formulaFault(typed)).toBeUndefined();
-  expect(mendFormula(typed)).toBe("=SUM('1月:3月'!B7)+'Q1'!$A$1+'2月'!税率+销售!A1+[1]Data!A1&\"1月!B7\"");
-  expect(mendFormula("=SUM（1月！B7）")).toBe("=SUM('1月'!B7)");
+  expect(correctFormula(typed)).toBe("=SUM('1月:3月'!B7)+'Q1'!$A$1+'2月'!税率+销售!A1+[1]Data!A1&\"1月!B7\"");
+  expect(correctFormula("=SUM（1月！B7）")).toBe("=SUM('1月'!B7)");
 });
 
 test.each([

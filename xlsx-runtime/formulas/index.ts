@@ -5,7 +5,7 @@ export { type CarriedFormula, formulaElsewhere, withinItsSheet } from "./carried
 export { countedLines, countsLines } from "./counted-lines.ts";
 export { DAYS_FROM_1900, LAST_DAY, showsDays, showsTimes } from "./day-counts.ts";
 export { encloseCells } from "./enclosed-cells.ts";
-export { type FormulaFault, formulaFault, mendFormula, soundFormula } from "./form.ts";
+export { correctFormula, type FormulaFault, formulaFault, soundFormula } from "./form.ts";
 export { formulaShifter } from "./formula-shifter.ts";
 export { type FormulaToken, formulaTokens, OPERATOR_PRIORITIES, Unreadable } from "./formula-tokens.ts";
 export { isWholeReference, namesCells } from "./joined-references.ts";

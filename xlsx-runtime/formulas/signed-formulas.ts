@@ -1,5 +1,5 @@
 /** Recognises formulas that begin with a plus or minus sign. People type these because the number pad has no "=". */
-import { type FormulaFault, formulaFault, mendFormula } from "./form.ts";
+import { correctFormula, type FormulaFault, formulaFault } from "./form.ts";
 import { splitFormulaText } from "./segments.ts";
 import { isKnownWord } from "./stored-functions.ts";
 import { rewriteReferences } from "./tokens.ts";
@@ -33,7 +33,7 @@ const SLIPS: readonly (FormulaFault["kind"] | undefined)[] = [
 export function signedFormula(text: string, isName: (word: string) => boolean): string | undefined {
   const written = text.trim();
   if (!SIGNED.test(written)) return undefined;
-  const formula = mendFormula(`=${written}`);
+  const formula = correctFormula(`=${written}`);
   const kind = formulaFault(formula)?.kind;
   let names = 0;
   const rest = rewriteReferences(formula, {

@@ -16,8 +16,8 @@ import {
 import { FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../shared/workbook/index.ts";
 import { isWholeReference } from "../formulas/index.ts";
 import { asValue } from "./columns/column-memory.ts";
+import { corrected } from "./corrected-functions.ts";
 import { setFilteredRows } from "./filtered-rows.ts";
-import { mended } from "./mended-functions.ts";
 import { isLost } from "./sheet-names.ts";
 import { firstValue } from "./values.ts";
 
@@ -154,8 +154,8 @@ function isOnSheet(area: unknown): boolean {
  * sheet, "B1.5" as B15, and "B2:" or an undefined name such as "laptopformat1" as so many cells that the calculation never
  * ends.
  */
-export const mendIndirect = (own: BaseFunction) =>
-  mended(own, (calculate) => (text, ...style) => {
+export const correctIndirect = (own: BaseFunction) =>
+  corrected(own, (calculate) => (text, ...style) => {
     const [byLetters] = style;
     const isByNumbers = byLetters !== undefined && !firstValue(byLetters).getValue();
     const find = (one: BaseValueObject) => {
@@ -170,8 +170,8 @@ export const mendIndirect = (own: BaseFunction) =>
   });
 
 /** Corrects OFFSET. For an array of offsets, the engine's own returns areas without values. */
-const mendOffset = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+const correctOffset = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     const found = calculate(...values);
     if (!(found instanceof BaseReferenceObject) || !found.isMultiArea()) return found;
     const areas: Area[][] = Reflect.apply(Reflect.get(found, "getAreas"), found, []);
@@ -197,7 +197,7 @@ function placeIn(value: FunctionVariantType, row: number, column: number): Funct
  * range. Arrays in other arguments are gone through together with the areas.
  */
 export const forEachArea = (own: BaseFunction, isRange: (place: number) => boolean) =>
-  mended(own, (calculate) => (...given) => {
+  corrected(own, (calculate) => (...given) => {
     const values: FunctionVariantType[] = given;
     if (!values.some((value) => value instanceof AreaList)) return calculate(...given);
     const lists = values.map((value, place) => (isRange(place) ? value : asValue(value)));
@@ -221,8 +221,8 @@ export const forEachArea = (own: BaseFunction, isRange: (place: number) => boole
   });
 
 /** Corrects N and T, which take the first cell of an area. For a list of areas, they return the first cell of each. */
-function mendFirstCells(own: BaseFunction): BaseFunction {
-  const copy = mended(own, (calculate) => (value: FunctionVariantType) => {
+function correctFirstCells(own: BaseFunction): BaseFunction {
+  const copy = corrected(own, (calculate) => (value: FunctionVariantType) => {
     const values = value instanceof AreaList ? value.firstCells() : value;
     return values instanceof ArrayValueObject
       ? values.mapValue((one) => calculate(one) as BaseValueObject)
@@ -233,8 +233,8 @@ function mendFirstCells(own: BaseFunction): BaseFunction {
 }
 
 /** Corrects ROW, for which the engine reads all cells: those of ROW(1:3000), as people count, are 49 million. */
-function mendRow(own: BaseFunction): BaseFunction {
-  const copy = mended(own, (calculate) => (...values) => {
+function correctRow(own: BaseFunction): BaseFunction {
+  const copy = corrected(own, (calculate) => (...values) => {
     const [area]: FunctionVariantType[] = values;
     if (!(area instanceof BaseReferenceObject) || area.isMultiArea() || isLost(area))
       return calculate(...values.map(asValue));
@@ -250,8 +250,8 @@ function mendRow(own: BaseFunction): BaseFunction {
 }
 
 export const AREA_FUNCTIONS = [
-  { name: "ROW", mend: mendRow },
-  { name: "OFFSET", mend: mendOffset },
-  { name: "N", mend: mendFirstCells },
-  { name: "T", mend: mendFirstCells },
+  { name: "ROW", correct: correctRow },
+  { name: "OFFSET", correct: correctOffset },
+  { name: "N", correct: correctFirstCells },
+  { name: "T", correct: correctFirstCells },
 ];

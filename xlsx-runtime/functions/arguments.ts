@@ -77,7 +77,7 @@ function withSingleValues(own: BaseFunction): BaseFunction {
   // For a deleted range, the engine would report a missing range instead of the original error.
   const isDeletedRange = (value: BaseValueObject, place: number) =>
     value instanceof ErrorValueObject && isRange?.(place) && !CHOOSING.has(String(own.name));
-  // Every function and operator of a long list passes here, so this makes no functions of its own as `mended` does.
+  // Every function and operator of a long list passes here, so this makes no functions of its own as `corrected` does.
   const copy: BaseFunction = Object.create(own);
   copy.calculate = function (...values) {
     return values.find(isDeletedRange) ?? own.calculate.apply(this, values.map(read));

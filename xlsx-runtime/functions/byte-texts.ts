@@ -7,7 +7,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { byteLength, sliceBytes } from "../formulas/index.ts";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import { textOf } from "./values.ts";
 import { WILDCARD, wildcards } from "./wildcards.ts";
 
@@ -23,8 +23,8 @@ const CUTS: Readonly<Record<string, Cut>> = {
 };
 
 /** Replaces how a function cuts texts. The engine's own function still handles errors and all other arguments. */
-const mendCut = (cut: Cut) => (own: BaseFunction) =>
-  mended(own, (calculate) => (text, ...others) => {
+const correctCut = (cut: Cut) => (own: BaseFunction) =>
+  corrected(own, (calculate) => (text, ...others) => {
     const result = calculate(text, ...others);
     const isSingle = ![text, ...others].some((one) => one instanceof ArrayValueObject);
     if (!isSingle || (result as BaseValueObject).isError() || !text.isString()) return result;
@@ -39,8 +39,8 @@ const mendCut = (cut: Cut) => (own: BaseFunction) =>
  * Corrects SEARCHB, where a question mark stands for a single byte. People use that to find the first digit after
  * Chinese text.
  */
-const mendSearch = (own: BaseFunction) =>
-  mended(own, (calculate) => (find, within, ...start) => {
+const correctSearch = (own: BaseFunction) =>
+  corrected(own, (calculate) => (find, within, ...start) => {
     const isSingle = ![find, within].some((one) => one instanceof ArrayValueObject);
     const wanted = isSingle ? textOf(find) : "";
     const at =
@@ -53,6 +53,6 @@ const mendSearch = (own: BaseFunction) =>
   });
 
 export const BYTE_FUNCTIONS = [
-  ...Object.entries(CUTS).map(([name, cut]) => ({ name, mend: mendCut(cut) })),
-  { name: "SEARCHB", mend: mendSearch },
+  ...Object.entries(CUTS).map(([name, cut]) => ({ name, correct: correctCut(cut) })),
+  { name: "SEARCHB", correct: correctSearch },
 ];

@@ -8,7 +8,7 @@ import {
   NumberValueObject,
   StringValueObject,
 } from "@univerjs/engine-formula";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import type { Replacement } from "./registry.ts";
 import { each, textOf } from "./values.ts";
 
@@ -38,7 +38,7 @@ function codeOf(character: string): number | undefined {
 /** Makes a function use `answer`, or the engine's own result if that returns undefined. */
 const answering = (answer: (value: BaseValueObject) => BaseValueObject | undefined) => (own?: BaseFunction) =>
   own &&
-  mended(own, (calculate) => (value) => each(value, (one) => answer(one) ?? (calculate(one) as BaseValueObject)));
+  corrected(own, (calculate) => (value) => each(value, (one) => answer(one) ?? (calculate(one) as BaseValueObject)));
 
 const LAST_OF_ENGINE = 0xffff;
 const LAST_CHARACTER = 0x10ffff;

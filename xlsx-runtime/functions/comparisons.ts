@@ -8,7 +8,7 @@ import {
 } from "@univerjs/engine-formula";
 import { compareTextValues } from "../../shared/workbook/index.ts";
 import { compareNumbers } from "../numbers/index.ts";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 
 /** For each operator, whether it holds for the order of two values. */
 export const MEETS: Readonly<Record<string, (order: number) => boolean>> = {
@@ -49,8 +49,8 @@ const patched = new WeakSet<object>();
 /** Whether an operator is being computed. Criteria use the same methods, but with other rules, such as wildcards. */
 let isOperator = false;
 
-export const mendComparison = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+export const correctComparison = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     isOperator = true;
     try {
       return calculate(...values);

@@ -15,9 +15,9 @@ import {
 import { DAYS_FROM_1900, LAST_DAY, showsDays } from "../formulas/index.ts";
 import { dayInText, isDotted, narrowText, numberInText } from "../numbers/index.ts";
 import { splitCriterion } from "./comparisons.ts";
-import { mendExtreme, mended } from "./mended-functions.ts";
-import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
-import { mendFormat, numberOf } from "./number-formats.ts";
+import { correctExtreme, corrected } from "./corrected-functions.ts";
+import { correctCoupons, correctDaysToCoupon, correctMonths, correctWeeks, correctYears } from "./month-ends.ts";
+import { correctFormat, numberOf } from "./number-formats.ts";
 import { dayInCells } from "./numbers-in-texts.ts";
 import type { Replacement } from "./registry.ts";
 import { each, firstValue } from "./values.ts";
@@ -59,7 +59,8 @@ const inNarrowText: Change = (value) => {
 };
 
 /** Corrects functions that accept times as texts. */
-const mendTimes = (own: BaseFunction) => mended(own, (calculate) => (text) => calculate(each(text, inNarrowText)));
+const correctTimes = (own: BaseFunction) =>
+  corrected(own, (calculate) => (text) => calculate(each(text, inNarrowText)));
 
 const DAY_SECONDS = 86_400;
 
@@ -71,8 +72,8 @@ const CLOCK: Readonly<Record<string, (second: number) => number>> = {
 };
 
 /** Corrects HOUR, MINUTE and SECOND. Most times aren't exact fractions of a day, and the engine rounds them down. */
-const mendClock = (own: BaseFunction) =>
-  mended(own, (calculate) => (time) => {
+const correctClock = (own: BaseFunction) =>
+  corrected(own, (calculate) => (time) => {
     const partOf = (one: BaseValueObject): BaseValueObject => {
       const day = numberOf(one);
       const part = CLOCK[own.name];
@@ -83,8 +84,8 @@ const mendClock = (own: BaseFunction) =>
   });
 
 /** Corrects TIME: its result is shown as a time, and single parts may be negative as long as the whole time isn't. */
-const mendTime = (own: BaseFunction) =>
-  mended(own, (calculate) => (...parts) => {
+const correctTime = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...parts) => {
     const [hours, minutes, seconds] = parts.map((part) => (part.isNumber() ? Math.trunc(Number(part.getValue())) : 0));
     const time = (hours ?? 0) * 3600 + (minutes ?? 0) * 60 + (seconds ?? 0);
     const isOwn = parts.some((part) => !part.isNumber()) || time < 0;
@@ -103,15 +104,15 @@ const cut: Change = (value) =>
     : value;
 
 /** Further corrections by function. */
-const MENDS: Readonly<Record<string, (own: BaseFunction) => BaseFunction>> = {
-  EDATE: mendMonths,
-  YEARFRAC: mendYears,
-  WEEKNUM: mendWeeks,
-  ISOWEEKNUM: mendWeeks,
-  COUPDAYSNC: mendDaysToCoupon,
-  COUPNCD: mendCoupons,
-  COUPPCD: mendCoupons,
-  DATEVALUE: mendTimes,
+const CORRECTIONS: Readonly<Record<string, (own: BaseFunction) => BaseFunction>> = {
+  EDATE: correctMonths,
+  YEARFRAC: correctYears,
+  WEEKNUM: correctWeeks,
+  ISOWEEKNUM: correctWeeks,
+  COUPDAYSNC: correctDaysToCoupon,
+  COUPNCD: correctCoupons,
+  COUPPCD: correctCoupons,
+  DATEVALUE: correctTimes,
 };
 
 function moved(value: BaseValueObject, days: number): BaseValueObject {
@@ -179,8 +180,8 @@ function isDay(value: FunctionVariantType | undefined): boolean {
 }
 
 /** Corrects the formats of sums: a date plus a number is a date, and the difference of two dates is a number. */
-const mendSum = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+const correctSum = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     const result = calculate(...values);
     const [first, second] = values.map(dayFormatOf);
     const isDifference = first !== undefined && isDay(values[1]);
@@ -216,8 +217,8 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     const day = fromEngine(value);
     return day.isNumber() ? NumberValueObject.create(Number(day.getValue()), TYPED_DATE) : day;
   };
-  const mendDates = (places: readonly number[], name: string) => (own: BaseFunction) =>
-    mended(own, (calculate) => (...values) => {
+  const correctDates = (places: readonly number[], name: string) => (own: BaseFunction) =>
+    corrected(own, (calculate) => (...values) => {
       const result = calculate(
         ...values.map((value, at) =>
           places.includes(at) ? each(value, toEngine) : COUNTING[name]?.includes(at) ? each(value, cut) : value,
@@ -227,14 +228,14 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
       if (name === "DATEVALUE") return each(result, asPlainDay);
       return each(result, GIVING_BARE_DATES.has(name) ? asDate : fromEngine);
     });
-  const mendToday = (own: BaseFunction) =>
-    mended(own, (calculate) => () => {
+  const correctToday = (own: BaseFunction) =>
+    corrected(own, (calculate) => () => {
       const result = calculate();
       const pattern = result instanceof BaseValueObject ? result.getPattern() : "";
       return fromEngine(NumberValueObject.create(today(), pattern));
     });
-  const mendText = (own: BaseFunction) =>
-    mended(own, (calculate) => (value, format, ...others) => {
+  const correctText = (own: BaseFunction) =>
+    corrected(own, (calculate) => (value, format, ...others) => {
       const isDay = days() > 0 && format !== undefined && showsDays(String(firstValue(format).getValue()));
       const toDay: Change = (one) => {
         const number = one.isString() ? numberOf(one) : undefined;
@@ -242,8 +243,8 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
       };
       return calculate(isDay ? each(value, toDay) : value, format, ...others);
     });
-  const mendValue = (own: BaseFunction) =>
-    mended(
+  const correctValue = (own: BaseFunction) =>
+    corrected(
       own,
       (calculate) => (value) =>
         calculate(
@@ -252,8 +253,8 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         ),
     );
 
-  const mendCriteria = (isCriterion: (place: number) => boolean) => (own: BaseFunction) =>
-    mended(
+  const correctCriteria = (isCriterion: (place: number) => boolean) => (own: BaseFunction) =>
+    corrected(
       own,
       (calculate) =>
         (...values) =>
@@ -267,25 +268,25 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
   return [
     ...TAKING_CRITERIA.flatMap(([isCriterion, names]) =>
       names.split(" ").map((name): Replacement => {
-        const mend = mendCriteria(isCriterion);
-        return { name, make: (own) => own && mend(/^M..IFS$/.test(name) ? mendExtreme(own) : own) };
+        const correct = correctCriteria(isCriterion);
+        return { name, make: (own) => own && correct(/^M..IFS$/.test(name) ? correctExtreme(own) : own) };
       }),
     ),
     ...TAKING_DATES.flatMap(([places, names]) =>
       names.split(" ").map((name): Replacement => {
-        const mend = mendDates(places, name);
-        return { name, make: (own) => own && mend(MENDS[name]?.(own) ?? own) };
+        const correct = correctDates(places, name);
+        return { name, make: (own) => own && correct(CORRECTIONS[name]?.(own) ?? own) };
       }),
     ),
-    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(own) })),
-    { name: "TODAY", make: (own) => own && mendToday(own) },
-    { name: "TEXT", make: (own) => own && mendText(mendFormat(own)) },
-    { name: "TIMEVALUE", make: (own) => own && mendTimes(own) },
+    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && correctSum(own) })),
+    { name: "TODAY", make: (own) => own && correctToday(own) },
+    { name: "TEXT", make: (own) => own && correctText(correctFormat(own)) },
+    { name: "TIMEVALUE", make: (own) => own && correctTimes(own) },
     ...Object.keys(CLOCK).map((name) => ({
       name,
-      make: (own?: BaseFunction) => own && mendClock(own),
+      make: (own?: BaseFunction) => own && correctClock(own),
     })),
-    { name: "TIME", make: (own) => own && mendTime(own) },
-    { name: "VALUE", make: (own) => own && mendValue(own) },
+    { name: "TIME", make: (own) => own && correctTime(own) },
+    { name: "VALUE", make: (own) => own && correctValue(own) },
   ];
 }

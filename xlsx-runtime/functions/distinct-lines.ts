@@ -30,7 +30,7 @@ function distinct(lines: Lines, isOnce: boolean): Lines {
   return lines.filter((_, at) => (isOnce ? counts.get(keys[at] ?? "") === 1 : firsts.get(keys[at] ?? "") === at));
 }
 
-export function mendDistinct(own: BaseFunction): BaseFunction {
+export function correctDistinct(own: BaseFunction): BaseFunction {
   const copy: BaseFunction = Object.create(own);
   Reflect.set(copy, "_getResult", (array: ArrayValueObject, byColumn: number, isOnce: number): BaseValueObject => {
     const lines = distinct((byColumn ? array.transpose() : array).getArrayValue(), Boolean(isOnce));

@@ -8,7 +8,7 @@ export const [OPERATOR, FUNCTION] = [3, 4];
 type Compute = (node: FormulaNode, own: () => void) => void;
 
 /** The changes for the nodes of each factory. */
-const mends = new WeakMap<object, Set<Compute>>();
+const changes = new WeakMap<object, Set<Compute>>();
 const patched = new WeakSet<object>();
 
 /**
@@ -16,14 +16,14 @@ const patched = new WeakSet<object>();
  * these to itself, and only shows what makes them. So they are changed when the first of them is made, and each `compute`
  * has to be given before.
  */
-export function mendNodes({ prototype }: Factory, kind: number, compute: Compute): void {
-  const known = mends.get(prototype);
+export function changeNodes({ prototype }: Factory, kind: number, compute: Compute): void {
+  const known = changes.get(prototype);
   if (known) {
     known.add(compute);
     return;
   }
   const computes = new Set([compute]);
-  mends.set(prototype, computes);
+  changes.set(prototype, computes);
   const create = prototype.create;
   prototype.create = function (this: never, token: string) {
     const node = create.call(this, token);
@@ -31,10 +31,10 @@ export function mendNodes({ prototype }: Factory, kind: number, compute: Compute
     // A function that doesn't exist becomes a part of another kind.
     if (node.nodeType !== kind || patched.has(own)) return node;
     patched.add(own);
-    for (const mend of computes) {
+    for (const compute of computes) {
       const { execute } = own;
       own.execute = function () {
-        mend(this, () => execute.call(this));
+        compute(this, () => execute.call(this));
       };
     }
     return node;

@@ -11,7 +11,7 @@ import {
 } from "@univerjs/engine-formula";
 import { testPattern } from "./patterns.ts";
 import { ofEngine } from "./registry.ts";
-import { mendMultiple } from "./rounding.ts";
+import { correctMultiple } from "./rounding.ts";
 import { each, firstValue, textOf } from "./values.ts";
 
 /** PERCENTOF: the share of a part in a total. */
@@ -66,7 +66,7 @@ export const MISSING_FUNCTIONS = [
     name: "ISO.CEILING",
     make() {
       const own = ofEngine(FUNCTION_NAMES_MATH.CEILING_PRECISE, "ISO.CEILING");
-      return own && mendMultiple(own);
+      return own && correctMultiple(own);
     },
   },
   // JIS is the Japanese name of DBCS.

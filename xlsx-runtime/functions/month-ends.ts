@@ -14,7 +14,7 @@ import {
   functionFinancial,
   NumberValueObject,
 } from "@univerjs/engine-formula";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 
 const DAY_MS = 86_400_000;
 const DAYS_TO_1970 = 25_569;
@@ -33,8 +33,8 @@ function valueFor(value: FunctionVariantType | undefined, row: number, column: n
 }
 
 /** Corrects EDATE: a month after 31 January is the last day of February. */
-export const mendMonths = (own: BaseFunction) =>
-  mended(own, (calculate) => (start, ...others) => {
+export const correctMonths = (own: BaseFunction) =>
+  corrected(own, (calculate) => (start, ...others) => {
     const result = calculate(start, ...others);
     const back = (value: BaseValueObject, row: number, column: number): BaseValueObject => {
       if (!value.isNumber()) return value;
@@ -67,8 +67,8 @@ function yearsWithin(from: number, to: number): NumberValueObject | undefined {
  * Corrects YEARFRAC. With 360-day years, the ends of two Februaries are whole years apart. With actual years, the
  * engine uses the average length of both years even for less than a year.
  */
-export const mendYears = (own: BaseFunction) =>
-  mended(own, (calculate) => (first, second, ...others) => {
+export const correctYears = (own: BaseFunction) =>
+  corrected(own, (calculate) => (first, second, ...others) => {
     // The dates are put in order first, since the engine handles month ends wrongly if the later date comes first.
     const isReversed = valueFor(first, 0, 0) > valueFor(second, 0, 0);
     const [start, end] = isReversed ? [second, first] : [first, second];
@@ -81,8 +81,8 @@ export const mendYears = (own: BaseFunction) =>
   });
 
 /** Corrects coupon dates: if a bond matures at the end of a month, all its coupons are due at month ends. */
-export const mendCoupons = (own: BaseFunction) =>
-  mended(own, (calculate) => (settlement, maturity, ...others) => {
+export const correctCoupons = (own: BaseFunction) =>
+  corrected(own, (calculate) => (settlement, maturity, ...others) => {
     const result = calculate(settlement, maturity, ...others);
     const isAtEnd = dayOfMonth(valueFor(maturity, 0, 0) + 1) === 1;
     if (result instanceof ArrayValueObject || !(result as BaseValueObject).isNumber() || !isAtEnd) return result;
@@ -98,8 +98,8 @@ const CouponDays = functionFinancial.find(([, name]) => name === FUNCTION_NAMES_
  * Corrects COUPDAYSNC with 360-day years: the days before and after the settlement add up to a whole period, also on a
  * 31st.
  */
-export const mendDaysToCoupon = (own: BaseFunction) =>
-  mended(own, (calculate) => (settlement, maturity, frequency, ...basis) => {
+export const correctDaysToCoupon = (own: BaseFunction) =>
+  corrected(own, (calculate) => (settlement, maturity, frequency, ...basis) => {
     const result = calculate(settlement, maturity, frequency, ...basis) as BaseValueObject;
     if (!CouponDays || !result.isNumber() || valueFor(basis[0], 0, 0) !== 0) return result;
     const before = new (CouponDays as Ctor<BaseFunction>)("COUPDAYBS").calculate(settlement, maturity, frequency);
@@ -121,16 +121,16 @@ function isoWeekOf(day: number): number {
  * Corrects ISO week numbers, which the engine counts from 1 January. In many years, that day belongs to the previous
  * year's last week.
  */
-export const mendWeeks = (own: BaseFunction) =>
-  mended(own, (calculate) => (date, type) => {
+export const correctWeeks = (own: BaseFunction) =>
+  corrected(own, (calculate) => (date, type) => {
     const result = type ? calculate(date, type) : calculate(date);
     if (own.name !== "ISOWEEKNUM" && valueFor(type, 0, 0) !== 21) return result;
-    const corrected = (week: BaseValueObject, row: number, column: number): BaseValueObject => {
+    const weekInItsYear = (week: BaseValueObject, row: number, column: number): BaseValueObject => {
       if (!week.isNumber()) return week;
       const day = valueFor(date, row, column);
       // The engine also takes texts such as 2026.5.6 for dates.
       return Number.isNaN(day) ? ErrorValueObject.create(ErrorType.VALUE) : NumberValueObject.create(isoWeekOf(day));
     };
-    if (result instanceof ArrayValueObject) return result.map(corrected);
-    return corrected(result as BaseValueObject, 0, 0);
+    if (result instanceof ArrayValueObject) return result.map(weekInItsYear);
+    return weekInItsYear(result as BaseValueObject, 0, 0);
   });

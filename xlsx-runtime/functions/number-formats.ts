@@ -16,7 +16,7 @@ import { getFormatInfo } from "numfmt";
 import { orElse } from "../../shared/index.ts";
 import { LAST_DAY } from "../formulas/index.ts";
 import { shownNumber } from "../numbers/index.ts";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import { ofEngine } from "./registry.ts";
 import { each } from "./values.ts";
 
@@ -36,8 +36,8 @@ function isBeyondDates(pattern: string, number: number): boolean {
 }
 
 /** Makes TEXT format numbers in the same way as cells. */
-export const mendFormat = (own: BaseFunction) =>
-  mended(own, (calculate) => (value, format) => {
+export const correctFormat = (own: BaseFunction) =>
+  corrected(own, (calculate) => (value, format) => {
     if (!format || format instanceof ArrayValueObject || !format.isString()) return calculate(value, format as never);
     const pattern = String(format.getValue());
     return each(value, (one) => {
@@ -55,17 +55,17 @@ export const mendFormat = (own: BaseFunction) =>
  * Corrects functions such as FIXED, which round the binary fraction. That may be slightly too small, and give a cent
  * too little.
  */
-export const mendWrittenDecimals = (own: BaseFunction) =>
-  mended(own, (calculate) => (number, decimals, ...more) => {
+export const correctWrittenDecimals = (own: BaseFunction) =>
+  corrected(own, (calculate) => (number, decimals, ...more) => {
     const digits = !decimals || decimals.isNull() ? NumberValueObject.create(2) : decimals;
     const rounded = ofEngine(FUNCTION_NAMES_MATH.ROUND)?.calculate(number, digits);
     return calculate((rounded ?? number) as BaseValueObject, digits, ...more);
   });
 
 /** Corrects DOLLAR, which adds a space to positive amounts for the bracket that only negative ones have. */
-export const mendAmount = (own: BaseFunction) =>
-  mended(
-    mendWrittenDecimals(own),
+export const correctAmount = (own: BaseFunction) =>
+  corrected(
+    correctWrittenDecimals(own),
     (calculate) =>
       (...values) =>
         each(calculate(...values) as BaseValueObject, (text) =>
@@ -79,5 +79,5 @@ export function createYuanFunction(): BaseFunction | undefined {
   if (!Amount) return undefined;
   const own = new (Amount as Ctor<BaseFunction>)("RMB");
   own.getLocale = () => LocaleType.ZH_CN;
-  return mendAmount(own);
+  return correctAmount(own);
 }

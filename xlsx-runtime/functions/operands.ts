@@ -12,7 +12,7 @@ import {
   OperatorNodeFactory,
 } from "@univerjs/engine-formula";
 import { RANGES_OF } from "../formulas/index.ts";
-import { type FormulaNode, FUNCTION, mendNodes, OPERATOR } from "./formula-nodes.ts";
+import { changeNodes, type FormulaNode, FUNCTION, OPERATOR } from "./formula-nodes.ts";
 
 function valueOfCell(cell: BaseReferenceObject): Nullable<BaseValueObject> {
   let value: Nullable<BaseValueObject>;
@@ -55,6 +55,6 @@ function readArguments(node: FormulaNode, own: () => void): void {
 }
 
 export function readSingleOperands(): void {
-  mendNodes(OperatorNodeFactory, OPERATOR, readOperands);
-  mendNodes(FunctionNodeFactory, FUNCTION, readArguments);
+  changeNodes(OperatorNodeFactory, OPERATOR, readOperands);
+  changeNodes(FunctionNodeFactory, FUNCTION, readArguments);
 }

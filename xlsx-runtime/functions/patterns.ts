@@ -13,7 +13,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { RE2JS } from "re2js";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import { firstValue, textOf } from "./values.ts";
 
 /** The most steps for the browser's implementation, about a tenth of a second. */
@@ -71,7 +71,7 @@ function extract(pattern: RE2JS, text: string): BaseValueObject {
 }
 
 const steadily = (find: Find) => (own: BaseFunction) =>
-  mended(own, (calculate) => (...given) => {
+  corrected(own, (calculate) => (...given) => {
     const values = given.map((value) => firstValue(value));
     const [text = "", pattern = "", ...more] = values.map(textOf);
     if (values.some((value) => value.isError()) || isQuick(pattern, text)) return calculate(...given);
@@ -84,11 +84,11 @@ const steadily = (find: Find) => (own: BaseFunction) =>
 
 /** The engine's own functions for regular expressions, with other computations. */
 export const PATTERN_FUNCTIONS = [
-  { name: "REGEXMATCH", mend: steadily((pattern, text) => BooleanValueObject.create(pattern.matcher(text).find())) },
-  { name: "REGEXEXTRACT", mend: steadily(extract) },
+  { name: "REGEXMATCH", correct: steadily((pattern, text) => BooleanValueObject.create(pattern.matcher(text).find())) },
+  { name: "REGEXEXTRACT", correct: steadily(extract) },
   {
     name: "REGEXREPLACE",
-    mend: steadily((pattern, text, replacement = "") =>
+    correct: steadily((pattern, text, replacement = "") =>
       StringValueObject.create(pattern.matcher(text).replaceAll(replacement)),
     ),
   },

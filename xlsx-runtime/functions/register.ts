@@ -1,6 +1,6 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
 import { DAYS_FROM_1900, type FormulaTable, RESULTS_OF } from "../formulas/index.ts";
-import { AREA_FUNCTIONS, followAllAreas, mendIndirect } from "./areas.ts";
+import { AREA_FUNCTIONS, correctIndirect, followAllAreas } from "./areas.ts";
 import { takingSingleValues } from "./arguments.ts";
 import { computeWithArrays } from "./array-constants.ts";
 import { BYTE_FUNCTIONS } from "./byte-texts.ts";
@@ -9,42 +9,42 @@ import { speedUpConditional } from "./columns/conditional-functions.ts";
 import { LOOKUP_FUNCTIONS, speedUpLookup } from "./columns/lookup-functions.ts";
 import { RANK_FUNCTIONS, speedUpRank } from "./columns/rank-functions.ts";
 import { speedUpTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
-import { compareAllKinds, mendComparison } from "./comparisons.ts";
+import { compareAllKinds, correctComparison } from "./comparisons.ts";
+import {
+  COUNTING_NUMBERS,
+  COUNTING_TEXTS,
+  correctAreas,
+  correctChoice,
+  correctConditions,
+  correctDepreciation,
+  correctExactSearch,
+  correctFrequency,
+  correctIf,
+  correctMatchBackwards,
+  correctNot,
+  correctNumberCount,
+  correctSearch,
+  correctSelection,
+  correctSort,
+  correctSortColumns,
+  correctSpread,
+  correctTextCount,
+  correctTrim,
+  correctTruncation,
+  correctTruths,
+  JOINING_TRUTHS,
+  SPREADS,
+} from "./corrected-functions.ts";
 import { dateFunctions } from "./dates.ts";
-import { mendDistinct } from "./distinct-lines.ts";
+import { correctDistinct } from "./distinct-lines.ts";
 import { keepEmptyTexts } from "./empty-texts.ts";
 import { containFailures } from "./failures.ts";
 import { findFilteredRows } from "./filtered-rows.ts";
 import { Intersection } from "./intersection.ts";
 import { JoinedList } from "./joined-list.ts";
 import { refuseUnknownCells } from "./linked-workbooks.ts";
-import {
-  COUNTING_NUMBERS,
-  COUNTING_TEXTS,
-  JOINING_TRUTHS,
-  mendAreas,
-  mendChoice,
-  mendConditions,
-  mendDepreciation,
-  mendExactSearch,
-  mendFrequency,
-  mendIf,
-  mendMatchBackwards,
-  mendNot,
-  mendNumberCount,
-  mendSearch,
-  mendSelection,
-  mendSort,
-  mendSortColumns,
-  mendSpread,
-  mendTextCount,
-  mendTrim,
-  mendTruncation,
-  mendTruths,
-  SPREADS,
-} from "./mended-functions.ts";
 import { MISSING_FUNCTIONS } from "./missing-functions.ts";
-import { createYuanFunction, mendAmount } from "./number-formats.ts";
+import { correctAmount, createYuanFunction } from "./number-formats.ts";
 import { computeWithWrittenNumbers, countingFrom } from "./numbers-in-texts.ts";
 import { readSingleOperands } from "./operands.ts";
 import { keepOwnRanges } from "./own-ranges.ts";
@@ -52,8 +52,8 @@ import { PATTERN_FUNCTIONS } from "./patterns.ts";
 import { createRateExecutor } from "./rate.ts";
 import { type Replacement, registerExecutors } from "./registry.ts";
 import { compareCellsThemselves } from "./result-index.ts";
-import { mendRounding, ROUNDING_FUNCTIONS, readNumbers } from "./rounding.ts";
-import { computeBySeenDigits, mendCompared, SEEING_FUNCTIONS } from "./seen-digits.ts";
+import { correctRounding, ROUNDING_FUNCTIONS, readNumbers } from "./rounding.ts";
+import { computeBySeenDigits, correctCompared, SEEING_FUNCTIONS } from "./seen-digits.ts";
 import { findSheetsByName } from "./sheet-names.ts";
 import { SingleFunction } from "./single-function.ts";
 import { SpilledArea } from "./spilled-area.ts";
@@ -62,46 +62,48 @@ import { LENGTHENING_FUNCTIONS } from "./text-lengths.ts";
 import { searchInOrder } from "./text-order.ts";
 import { shortenWholeColumns } from "./whole-columns.ts";
 import { rememberByWholeKeys } from "./whole-keys.ts";
-import { mendWildcards } from "./wildcards.ts";
+import { correctWildcards } from "./wildcards.ts";
 import { readAsWritten } from "./written-formulas.ts";
 
 /** Corrections of the engine's own functions. */
-const MENDED_FUNCTIONS: readonly { readonly name: string; readonly mend: (own: BaseFunction) => BaseFunction }[] = [
-  ...AREA_FUNCTIONS,
-  ...BYTE_FUNCTIONS,
-  ...LENGTHENING_FUNCTIONS,
-  ...PATTERN_FUNCTIONS,
-  ...ROUNDING_FUNCTIONS,
-  ...SEEING_FUNCTIONS,
-  ...TOTAL_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => speedUpTotal(name, own) })),
-  ...LOOKUP_FUNCTIONS.map((name) => ({ name, mend: (own: BaseFunction) => speedUpLookup(name, own) })),
-  ...RANK_FUNCTIONS.map((name) => ({ name, mend: speedUpRank })),
-  ...COUNTING_TEXTS.map((name) => ({ name, mend: mendTextCount })),
-  ...COUNTING_NUMBERS.map((name) => ({ name, mend: mendNumberCount })),
-  ...SPREADS.map((name) => ({ name, mend: mendSpread })),
-  ...JOINING_TRUTHS.map((name) => ({ name, mend: mendTruths })),
-  ...["ACOT", "ACOTH"].map((name) => ({ name, mend: readNumbers })),
-  { name: "AREAS", mend: mendAreas },
-  { name: "CHOOSE", mend: mendSelection },
-  { name: "COMPARE", mend: mendComparison },
-  { name: "DB", mend: mendDepreciation },
-  { name: "DOLLAR", mend: mendAmount },
-  { name: "FREQUENCY", mend: (own) => mendCompared(() => true)(mendFrequency(own)) },
-  { name: "IF", mend: mendIf },
-  { name: "IFS", mend: (own) => mendChoice(RESULTS_OF.IFS)(mendConditions(own)) },
-  { name: "NOT", mend: mendNot },
-  { name: "SEARCH", mend: mendSearch },
-  { name: "SORT", mend: (own) => mendSortColumns(mendSort(own)) },
-  { name: "SORTBY", mend: (own) => mendCompared((at) => at > 0)(mendSort(own)) },
-  {
-    name: "SWITCH",
-    mend: (own) => mendChoice(RESULTS_OF.SWITCH)(mendCompared((...place) => !RESULTS_OF.SWITCH(...place))(own)),
-  },
-  { name: "TRIM", mend: mendTrim },
-  { name: "TRUNC", mend: (own) => mendRounding(mendTruncation(own)) },
-  { name: "UNIQUE", mend: mendDistinct },
-  { name: "XMATCH", mend: (own) => mendMatchBackwards(mendExactSearch(2)(own)) },
-];
+const CORRECTED_FUNCTIONS: readonly { readonly name: string; readonly correct: (own: BaseFunction) => BaseFunction }[] =
+  [
+    ...AREA_FUNCTIONS,
+    ...BYTE_FUNCTIONS,
+    ...LENGTHENING_FUNCTIONS,
+    ...PATTERN_FUNCTIONS,
+    ...ROUNDING_FUNCTIONS,
+    ...SEEING_FUNCTIONS,
+    ...TOTAL_FUNCTIONS.map((name) => ({ name, correct: (own: BaseFunction) => speedUpTotal(name, own) })),
+    ...LOOKUP_FUNCTIONS.map((name) => ({ name, correct: (own: BaseFunction) => speedUpLookup(name, own) })),
+    ...RANK_FUNCTIONS.map((name) => ({ name, correct: speedUpRank })),
+    ...COUNTING_TEXTS.map((name) => ({ name, correct: correctTextCount })),
+    ...COUNTING_NUMBERS.map((name) => ({ name, correct: correctNumberCount })),
+    ...SPREADS.map((name) => ({ name, correct: correctSpread })),
+    ...JOINING_TRUTHS.map((name) => ({ name, correct: correctTruths })),
+    ...["ACOT", "ACOTH"].map((name) => ({ name, correct: readNumbers })),
+    { name: "AREAS", correct: correctAreas },
+    { name: "CHOOSE", correct: correctSelection },
+    { name: "COMPARE", correct: correctComparison },
+    { name: "DB", correct: correctDepreciation },
+    { name: "DOLLAR", correct: correctAmount },
+    { name: "FREQUENCY", correct: (own) => correctCompared(() => true)(correctFrequency(own)) },
+    { name: "IF", correct: correctIf },
+    { name: "IFS", correct: (own) => correctChoice(RESULTS_OF.IFS)(correctConditions(own)) },
+    { name: "NOT", correct: correctNot },
+    { name: "SEARCH", correct: correctSearch },
+    { name: "SORT", correct: (own) => correctSortColumns(correctSort(own)) },
+    { name: "SORTBY", correct: (own) => correctCompared((at) => at > 0)(correctSort(own)) },
+    {
+      name: "SWITCH",
+      correct: (own) =>
+        correctChoice(RESULTS_OF.SWITCH)(correctCompared((...place) => !RESULTS_OF.SWITCH(...place))(own)),
+    },
+    { name: "TRIM", correct: correctTrim },
+    { name: "TRUNC", correct: (own) => correctRounding(correctTruncation(own)) },
+    { name: "UNIQUE", correct: correctDistinct },
+    { name: "XMATCH", correct: (own) => correctMatchBackwards(correctExactSearch(2)(own)) },
+  ];
 
 /** Patches the engine's classes. Code that wraps their methods has to run after this. */
 export function patchEngine(): void {
@@ -121,7 +123,7 @@ export function patchEngine(): void {
   computeWithWrittenNumbers();
   shortenWholeColumns();
   refuseUnknownCells();
-  mendWildcards();
+  correctWildcards();
   readSingleOperands();
 }
 
@@ -144,8 +146,8 @@ export function registerFunctions(
     ...MISSING_FUNCTIONS,
     ...CHARACTER_FUNCTIONS,
     { name: "RMB", make: createYuanFunction },
-    { name: "INDIRECT", make: (own) => own && findTables(mendIndirect(own), tables) },
-    ...MENDED_FUNCTIONS.map(({ name, mend }) => ({ name, make: (own?: BaseFunction) => own && mend(own) })),
+    { name: "INDIRECT", make: (own) => own && findTables(correctIndirect(own), tables) },
+    ...CORRECTED_FUNCTIONS.map(({ name, correct }) => ({ name, make: (own?: BaseFunction) => own && correct(own) })),
     // Each name can be registered only once. So the conversion of dates is combined with the other replacements of the
     // function.
     ...dateFunctions(date1904).map((one) => ({

@@ -1,8 +1,8 @@
 /** Rounding functions, which give the results that people expect from the digits they see, without binary errors. */
 import { ArrayValueObject, type BaseFunction, type BaseValueObject, NumberValueObject } from "@univerjs/engine-formula";
 import { times } from "./columns/exact-sums.ts";
-import { mended } from "./mended-functions.ts";
-import { mendWrittenDecimals, numberOf } from "./number-formats.ts";
+import { corrected } from "./corrected-functions.ts";
+import { correctWrittenDecimals, numberOf } from "./number-formats.ts";
 import { asSeen } from "./seen-digits.ts";
 import { each } from "./values.ts";
 
@@ -17,7 +17,7 @@ type Improve = (result: number, number: number, step: number) => number;
 
 /** Recomputes the engine's results more precisely if they are numbers. */
 const improved = (improve: Improve) => (own: BaseFunction) =>
-  mended(own, (calculate) => (number, step, ...more) => {
+  corrected(own, (calculate) => (number, step, ...more) => {
     const result = calculate(number, step as never, ...more) as BaseValueObject;
     const improvedAt = (one: BaseValueObject, row = 0, column = 0) => {
       const [of, by] = [numberAt(number, row, column), step ? numberAt(step, row, column) : 1];
@@ -62,8 +62,8 @@ function multiple(result: number, number: number, step: number): number {
 }
 
 /** Treats numbers that look like integers as such when they are rounded. */
-export const mendRounding = (own: BaseFunction) =>
-  mended(
+export const correctRounding = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (number, ...more) =>
@@ -71,8 +71,10 @@ export const mendRounding = (own: BaseFunction) =>
   );
 
 /** Keeps integers when they are rounded to decimals. The engine would add decimals to long ones. */
-const mendDecimals = (own: BaseFunction) =>
-  mendRounding(improved((result, number, digits) => (Number.isInteger(number) && digits >= 0 ? number : result))(own));
+const correctDecimals = (own: BaseFunction) =>
+  correctRounding(
+    improved((result, number, digits) => (Number.isInteger(number) && digits >= 0 ? number : result))(own),
+  );
 
 /** Reads numbers in texts. The engine reads "12", but not "0:15" or "10%". */
 function readNumber(value: BaseValueObject): BaseValueObject {
@@ -81,7 +83,7 @@ function readNumber(value: BaseValueObject): BaseValueObject {
 }
 
 export const readNumbers = (own: BaseFunction) =>
-  mended(
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -89,19 +91,19 @@ export const readNumbers = (own: BaseFunction) =>
   );
 
 /** Corrects MROUND, CEILING and FLOOR, which round to a multiple of a step. */
-export const mendMultiple = (own: BaseFunction) => readNumbers(mendRounding(improved(multiple)(own)));
+export const correctMultiple = (own: BaseFunction) => readNumbers(correctRounding(improved(multiple)(own)));
 
 export const ROUNDING_FUNCTIONS = [
   ..."CEILING CEILING.MATH CEILING.PRECISE FLOOR FLOOR.MATH FLOOR.PRECISE MROUND"
     .split(" ")
-    .map((name) => ({ name, mend: mendMultiple })),
-  { name: "MOD", mend: improved(remainder) },
+    .map((name) => ({ name, correct: correctMultiple })),
+  { name: "MOD", correct: improved(remainder) },
   {
     name: "QUOTIENT",
-    mend: (own: BaseFunction) =>
+    correct: (own: BaseFunction) =>
       readNumbers(improved((_result, number, divisor) => Math.trunc(stepsIn(number, divisor)))(own)),
   },
-  ...["EVEN", "INT", "ODD"].map((name) => ({ name, mend: mendRounding })),
-  ...["ROUND", "ROUNDDOWN", "ROUNDUP"].map((name) => ({ name, mend: mendDecimals })),
-  { name: "FIXED", mend: mendWrittenDecimals },
+  ...["EVEN", "INT", "ODD"].map((name) => ({ name, correct: correctRounding })),
+  ...["ROUND", "ROUNDDOWN", "ROUNDUP"].map((name) => ({ name, correct: correctDecimals })),
+  { name: "FIXED", correct: correctWrittenDecimals },
 ];

@@ -14,7 +14,7 @@ import {
 import { compareNumbers, seenNumber } from "../numbers/index.ts";
 import { Sum, times } from "./columns/exact-sums.ts";
 import { MEETS } from "./comparisons.ts";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import { each } from "./values.ts";
 
 type Add = NumberValueObject["plusBy"];
@@ -46,8 +46,8 @@ export const asSeen = (value: BaseValueObject): BaseValueObject =>
   value.isNumber() ? NumberValueObject.create(seenNumber(Number(value.getValue())), value.getPattern()) : value;
 
 /** Rounds arguments to their visible digits. `isCompared` tells which arguments are only compared with others. */
-export const mendCompared = (isCompared: (place: number, count: number) => boolean) => (own: BaseFunction) =>
-  mended(
+export const correctCompared = (isCompared: (place: number, count: number) => boolean) => (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -87,8 +87,8 @@ const [AVERAGES, SUMS] = [
  * Corrects SUBTOTAL. Only the engine knows which cells count, as it skips hidden rows and other totals. So the numbers
  * note which of them it reads, and these are added exactly.
  */
-const mendTotal = (own: BaseFunction) =>
-  mended(own, (calculate) => (kind, ...values) => {
+const correctTotal = (own: BaseFunction) =>
+  corrected(own, (calculate) => (kind, ...values) => {
     const number = Math.floor(Number(kind.getValue()));
     const isAverage = AVERAGES.includes(number);
     if (!isAverage && !SUMS.includes(number)) return calculate(kind, ...values);
@@ -128,7 +128,7 @@ function addProducts(
   return NumberValueObject.create(sum.value);
 }
 
-function mendProducts(own: BaseFunction): BaseFunction {
+function correctProducts(own: BaseFunction): BaseFunction {
   const copy: BaseFunction = Object.create(own);
   Reflect.set(copy, "_sumProduct", addProducts);
   return copy;
@@ -139,8 +139,8 @@ const COMPARING = "DELTA GESTEP MODE MODE.MULT MODE.SNGL PERCENTRANK PERCENTRANK
 
 /** Functions that use visible digits. The first three would otherwise give another total than SUM. */
 export const SEEING_FUNCTIONS = [
-  { name: "SUBTOTAL", mend: mendTotal },
-  { name: "AGGREGATE", mend: mendTotal },
-  { name: "SUMPRODUCT", mend: mendProducts },
-  ...COMPARING.map((name) => ({ name, mend: mendCompared(() => true) })),
+  { name: "SUBTOTAL", correct: correctTotal },
+  { name: "AGGREGATE", correct: correctTotal },
+  { name: "SUMPRODUCT", correct: correctProducts },
+  ...COMPARING.map((name) => ({ name, correct: correctCompared(() => true) })),
 ];

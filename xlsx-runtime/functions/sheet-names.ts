@@ -1,5 +1,5 @@
 import { BaseReferenceObject, ErrorType, ErrorValueObject, FunctionNodeFactory } from "@univerjs/engine-formula";
-import { type FormulaNode, FUNCTION, mendNodes } from "./formula-nodes.ts";
+import { changeNodes, type FormulaNode, FUNCTION } from "./formula-nodes.ts";
 
 const patched = new WeakSet<object>();
 
@@ -41,5 +41,5 @@ export function findSheetsByName(): void {
   prototype.getFirstCell = function () {
     return isLost(this) ? ErrorValueObject.create(ErrorType.REF) : getFirstCell.call(this);
   };
-  mendNodes(FunctionNodeFactory, FUNCTION, refuseLost);
+  changeNodes(FunctionNodeFactory, FUNCTION, refuseLost);
 }

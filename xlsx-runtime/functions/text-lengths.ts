@@ -11,7 +11,7 @@ import {
   ErrorValueObject,
 } from "@univerjs/engine-formula";
 import { MAX_CELL_TEXT } from "../../shared/workbook/index.ts";
-import { mended } from "./mended-functions.ts";
+import { corrected } from "./corrected-functions.ts";
 import { each, textOf } from "./values.ts";
 
 const tooLong = () => ErrorValueObject.create(ErrorType.VALUE);
@@ -22,7 +22,7 @@ function unlessTooLong(value: BaseValueObject): BaseValueObject {
 
 /** Limits the result of functions that join only a few texts, so that it can be checked afterwards. */
 const limitText = (own: BaseFunction) =>
-  mended(
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -31,7 +31,7 @@ const limitText = (own: BaseFunction) =>
 
 /** Limits the result of functions that join whole ranges. The length is checked before. */
 const limitJoinedText = (own: BaseFunction) =>
-  mended(limitText(own), (calculate) => (...values) => {
+  corrected(limitText(own), (calculate) => (...values) => {
     let length = 0;
     const add = (value: Nullable<BaseValueObject>) => {
       if (value?.isString()) length += String(value.getValue()).length;
@@ -46,7 +46,7 @@ const limitJoinedText = (own: BaseFunction) =>
 
 /** Limits SUBSTITUTE, which may replace each character by a long text. */
 const limitSubstitutedText = (own: BaseFunction) =>
-  mended(limitText(own), (calculate) => (text, before, after, ...instance) => {
+  corrected(limitText(own), (calculate) => (text, before, after, ...instance) => {
     if (!before || !after || before.isArray() || after.isArray() || instance.length > 0)
       return calculate(text, ...([before, after, ...instance] as BaseValueObject[]));
     const [old, next] = [textOf(before), textOf(after)];
@@ -60,7 +60,7 @@ const limitSubstitutedText = (own: BaseFunction) =>
 
 /** Returns errors among the arguments, which the joining functions would omit. */
 const keepErrors = (own: BaseFunction) =>
-  mended(
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -69,9 +69,9 @@ const keepErrors = (own: BaseFunction) =>
 
 /** Functions whose result can be longer than their arguments. CONCATENATE includes the operator &. */
 export const LENGTHENING_FUNCTIONS = [
-  { name: "CONCAT", mend: (own: BaseFunction) => keepErrors(limitJoinedText(own)) },
-  { name: "TEXTJOIN", mend: (own: BaseFunction) => keepErrors(limitJoinedText(own)) },
-  { name: "CONCATENATE", mend: (own: BaseFunction) => keepErrors(limitText(own)) },
-  { name: "REPLACE", mend: limitText },
-  { name: "SUBSTITUTE", mend: limitSubstitutedText },
+  { name: "CONCAT", correct: (own: BaseFunction) => keepErrors(limitJoinedText(own)) },
+  { name: "TEXTJOIN", correct: (own: BaseFunction) => keepErrors(limitJoinedText(own)) },
+  { name: "CONCATENATE", correct: (own: BaseFunction) => keepErrors(limitText(own)) },
+  { name: "REPLACE", correct: limitText },
+  { name: "SUBSTITUTE", correct: limitSubstitutedText },
 ];

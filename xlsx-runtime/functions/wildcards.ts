@@ -62,16 +62,16 @@ export function wildcards(wanted: string, options?: WildcardOptions): (text: str
 
 type Check = (this: StringValueObject, wanted: string, operator: string) => BooleanValueObject;
 
-const mended = new WeakSet<object>();
+const corrected = new WeakSet<object>();
 
 /**
  * Corrects wildcards in the engine's own comparisons, which are used for criteria that aren't computed from column
  * indexes.
  */
-export function mendWildcards(): void {
+export function correctWildcards(): void {
   const { prototype } = StringValueObject;
-  if (mended.has(prototype)) return;
-  mended.add(prototype);
+  if (corrected.has(prototype)) return;
+  corrected.add(prototype);
   const check: Check = function (wanted, operator) {
     const text = this.getValue();
     const isFound = wildcards(wanted, { isWhole: true })(text) >= 0;

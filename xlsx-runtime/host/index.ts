@@ -15,8 +15,8 @@ export {
 } from "./agents/ipc-router.ts";
 export {
   type CloseDecision,
+  hasReportedSheetsChanges,
   hasSheetsLostFile,
-  hasToldSheetsChanges,
   hasUnsavedSheets,
   requestSheetsClose,
   requestSheetsSave,

@@ -11,7 +11,7 @@ import {
   workbookMediaRequestSchema,
 } from "../../shared/workbook/index.ts";
 import type { SidecarRequest } from "../sidecar/index.ts";
-import { listenForCloseSaves, listenForPendingEdits, listenForToldChanges } from "./closing/guard.ts";
+import { listenForCloseSaves, listenForPendingEdits, listenForReportedChanges } from "./closing/guard.ts";
 import { listenForCloseReplies, saveForResidentClose, transferForResidentClose } from "./closing/resident-close.ts";
 import { uiLang } from "./language.ts";
 import { listenForPromptReplies } from "./recovery/prompts.ts";
@@ -106,7 +106,7 @@ export function registerRequests(messages: MessageHub<DesktopPage>): Unsubscribe
     listenForCloseSaves(messages),
     listenForCloseReplies(messages),
     listenForPendingEdits(messages),
-    listenForToldChanges(messages),
+    listenForReportedChanges(messages),
   ];
 }
 

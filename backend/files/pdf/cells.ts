@@ -7,7 +7,17 @@ import { isRunningText } from "./columns.ts";
 import { drawnRowsOf } from "./drawn-rows.ts";
 import { FIGURE, isClauseNumber } from "./figures.ts";
 import type { Extent } from "./geometry.ts";
-import { cellsOf, goesOnAsWord, hasCells, isWide, type Line, linesOf, neededRoom, textOf, textsOf } from "./lines.ts";
+import {
+  cellsOf,
+  continuesAsWord,
+  hasCells,
+  isWide,
+  type Line,
+  linesOf,
+  neededRoom,
+  textOf,
+  textsOf,
+} from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /**
@@ -285,7 +295,7 @@ export function sentenceOf(lines: readonly Line[], width: number, isMixed = fals
         (isAfterWide || isBeforeWide) &&
         before?.runs.at(-1)?.isBeforeSpace !== true &&
         !WHOLE_CODE.test(words));
-    const isSpaceless = (isTogether && !isBreak(lines, at - 1, width)) || goesOnAsWord(text, words);
+    const isSpaceless = (isTogether && !isBreak(lines, at - 1, width)) || continuesAsWord(text, words);
     return text + (at > 0 && !isSpaceless ? " " : "") + words;
   }, "");
 }

@@ -68,7 +68,7 @@ const OPENING_MARK = /[（〈《「『【]$/;
 const BEFORE_UNIT = /\d([cm]?m)[×*]\d[\d.]*$/;
 
 /** Whether a text continues in the next line without a space, although it isn't Chinese. */
-export function goesOnAsWord(text: string, next: string): boolean {
+export function continuesAsWord(text: string, next: string): boolean {
   const [, unit] = BEFORE_UNIT.exec(text) ?? [];
   return WORD_GOES_ON.test(text) || OPENING_MARK.test(text) || (unit !== undefined && next.startsWith(unit));
 }

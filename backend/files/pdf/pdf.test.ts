@@ -47,7 +47,7 @@ const put = (text: string, x: number, y: number, size = 10) =>
 const linesOf = async (...content: readonly string[]) =>
   (await pdfText(pdfOf([content.join("\n")])))?.split("\n").slice(1);
 
-test("what stands on a line is one, in whatever order it was drawn, and words with a gap are two", async () => {
+test("texts at one height form a line in any drawing order, with spaces where the page has gaps", async () => {
   expect(
     await linesOf(
       ...["Printer", "Toner"].map((name, at) => put(name, 10, 180 - at * 14)),
@@ -64,7 +64,7 @@ test("what stands on a line is one, in whatever order it was drawn, and words wi
   ).toEqual(["Printer 3 2600", "Toner   40 318", "总价：88000元", "10⁶", "+0.021 0"]);
 });
 
-test("a price that is struck out doesn't run into the one that holds", async () => {
+test("struck-out text is marked, and separate from the text that follows", async () => {
   expect(
     await linesOf(
       put("99,000.0088,000.00 yuan", 10, 100),
@@ -77,13 +77,13 @@ test("a price that is struck out doesn't run into the one that holds", async () 
   ).toEqual(["~~99,000.00~~88,000.00 yuan", "underlined", "120"]);
 });
 
-test("a strike ends at its letter where another font on the page has wider ones", async () => {
+test("a strikethrough ends at the right letter, also if another font on the page has wider letters", async () => {
   const price = [put("Price 9,123,793767,701 yuan", 10, 100), "36.1 103 m 77.8 103 l S"];
   const wide = "BT /C 10 Tf 10 50 Td <0031003200330037003900360030002c> Tj ET";
   expect((await linesOf(...price, wide))?.[0]).toBe("Price ~~9,123,793~~767,701 yuan");
 });
 
-test("what a comparison deletes and inserts is marked, also where it goes on in the next line", async () => {
+test("the insertions and deletions of a redlined document are marked, also across line ends", async () => {
   const line = (colour: string, text: string, x: number, y: number, end: number, height: number) =>
     `${colour} rg ${colour} RG ${put(text, x, y)} ${x} ${y + height} m ${end} ${y + height} l S 0 g 0 G`;
   const inserted = line("0 0 1", "unlimited", 35, 86, 73.9, -1);
@@ -104,7 +104,7 @@ test("what a comparison deletes and inserts is marked, also where it goes on in 
   );
 });
 
-test("sentences with underlined blanks below each other are no columns", async () => {
+test("filled blanks of sentences at the same place in several lines aren't read as table columns", async () => {
   const lines = ["49,753", "61,912", "30,312", "18,718", "62,637"].flatMap((amount, at) => {
     const y = 180 - at * 20;
     return [
@@ -121,7 +121,7 @@ test("sentences with underlined blanks below each other are no columns", async (
   expect(told?.[1]?.replace(/ +/g, "")).toBe("第2期租金应当于本年第2月8日前由乙方支付人民币61,912元；");
 });
 
-test("white text on the page isn't told, and neither is it named, but on a picture or a dark field it is", async () => {
+test("white text is only read if it is on a picture or a dark background", async () => {
   const dark = ["0 0 1 rg 5 75 100 15 re f 1 g", put("Annual report", 10, 80)];
   const picture = ["q 100 0 0 15 5 45 cm /I Do Q", put("Our harbour", 10, 50)];
   const told = await linesOf(
@@ -140,7 +140,7 @@ test("white text on the page isn't told, and neither is it named, but on a pictu
   ]);
 });
 
-test("what is blacked out or has another text over it isn't told, and a coloured cell hides nothing", async () => {
+test("text under an opaque box is read as [covered], but text on a coloured cell is read", async () => {
   const annotation = (type: string, more: string) => `<</Type/Annot/Subtype/${type}/F 4/T(Li)${more}>>`;
   const deleted = annotation("StrikeOut", "/Rect[70 45 90 60]/QuadPoints[74 58 85 58 74 48 85 48]");
   const marked = annotation("Highlight", "/Rect[10 45 55 60]/QuadPoints[10 58 34 58 10 48 34 48]/Contents(Why?)");
@@ -162,7 +162,7 @@ test("what is blacked out or has another text over it isn't told, and a coloured
   ]);
 });
 
-test("words in the colour of the mark below them aren't told, unless their field is painted over it", async () => {
+test("black text on a black bar is read as [covered], unless a white box lies between them", async () => {
   const mark = (y: number) => `0 g 33 ${y - 3} 50 14 re f`;
   const parts = (y: number) => [put("Paid", 10, y), put("1,250,000", 35, y), put("in May", 90, y)];
   const field = "1 g 34 48 48 12 re f 0 g";
@@ -170,13 +170,13 @@ test("words in the colour of the mark below them aren't told, unless their field
   expect(lines?.map((line) => line.replace(/ +/g, " "))).toEqual(["Paid [covered] in May", "Paid 1,250,000 in May"]);
 });
 
-test("signs and figures in Hebrew stand where they are read", async () => {
+test("numbers and punctuation in Hebrew text are in reading order", async () => {
   const word = (text: string, x: number) => put([...text].reverse().join(""), x, 100);
   const [colon, figure, date] = [put(":", 196, 100), put("88", 180, 100), put("31.3.2026", 105, 100)];
   expect(await linesOf(colon, word("סכום", 199), figure, word("עד", 155), date)).toEqual(["סכום: 88 עד 31.3.2026"]);
 });
 
-test("the shadow of a text, which its coloured box covers, isn't told as covered words", async () => {
+test("the shadow of a text under its coloured box isn't reported as covered text", async () => {
   const shadow = [put("Price 990,000 yuan", 14, 96), "0.8 g 5 90 150 20 re f 0 g", put("Price 990,000 yuan", 10, 100)];
   expect(await linesOf(...shadow)).toEqual(["Price 990,000 yuan"]);
 });
@@ -189,7 +189,7 @@ test.each([
     "a pie",
     ["1 0 0 rg 70 90 m 110 90 l 110 112 92 130 70 130 c h f 0 1 0 rg 70 90 m 70 130 l 48 130 30 112 30 90 c h f 0 g"],
   ],
-])("%s without text are named a chart, and the lines behind them make no table", async (_, drawn) => {
+])("%s without text are reported as a chart, and its gridlines aren't a table", async (_, drawn) => {
   const grid = [50, 80, 110, 140].map((y) => `30 ${y} m 200 ${y} l S`);
   const sides = [30, 200].map((x) => `${x} 50 m ${x} 140 l S`);
   const labels = [put("Sales", 10, 160), put("100", 10, 107), put("North", 40, 40)];
@@ -200,7 +200,7 @@ test.each([
   ]);
 });
 
-test("coloured cells of several heights and marked words are no chart", async () => {
+test("coloured cells and highlighted words aren't reported as a chart", async () => {
   const cells = [40, 60, 20].map((height, at) => `0.9 g ${10 + at * 60} 100 60 ${height} re f 0 g`);
   const marked = [40, 90, 65].map((width, at) => `1 1 0 rg 10 ${80 - at * 14} ${width} 12 re f 0 g`);
   const texts = [..."ABC"].map((text, at) => put(text, 20 + at * 60, 106));
@@ -208,7 +208,7 @@ test("coloured cells of several heights and marked words are no chart", async ()
   expect((await linesOf(...cells, ...marked, ...texts, ...words))?.join(" ")).not.toContain("chart");
 });
 
-test("a figure of a table stays below its heading, whatever cells before it are empty", async () => {
+test("a number stays below its heading, even if the cells before it are empty", async () => {
   const headings = [put("Plan", 60, 80), put("Actual", 110, 80)];
   const rows = [put("East", 10, 60), put("320", 110, 60), put("West", 10, 40), put("150", 60, 40)];
   const [heading = "", east = "", west = ""] = (await linesOf(...headings, ...rows)) ?? [];
@@ -216,7 +216,7 @@ test("a figure of a table stays below its heading, whatever cells before it are 
   expect([isBelow(east.indexOf("320"), "Actual"), isBelow(west.indexOf("150"), "Plan")]).toEqual([true, true]);
 });
 
-test("a figure stays in its row and below its heading, however long the names and narrow the columns are", async () => {
+test("numbers stay in their rows and below their headings, even beside long names in narrow columns", async () => {
   const headings = [put("Plan", 205, 180), put("Actual", 257, 180), put("Rest", 319, 180)];
   const rows = [
     put("Special tools for two whole years", 10, 160),
@@ -242,7 +242,7 @@ test("a figure stays in its row and below its heading, however long the names an
     expect(Math.abs(endOf(heading, name) - (places[at] ?? 0))).toBeLessThan(3);
 });
 
-test("headings at the left of wide columns are told above the figures at the right, unless these may be others'", async () => {
+test("left-aligned headings of wide columns are moved above the right-aligned numbers, unless that is ambiguous", async () => {
   const row = (y: number, ...texts: readonly (readonly [string, number])[]) =>
     texts.map(([text, x]) => put(text, x, y));
   const wide = row(180, ["Item", 10], ["Plan", 80], ["Actual", 180], ["Rest", 280]);
@@ -267,7 +267,7 @@ test("headings at the left of wide columns are told above the figures at the rig
   expect(second.indexOf("4,100")).toBeGreaterThan(first.indexOf("Item") + 4);
 });
 
-test("names and prices in two cells go together line by line, however far their lines are apart", async () => {
+test("lists in two neighbouring cells are read line by line, even if their line spacing differs", async () => {
   const rules = [
     [20, 60, 120].map((y) => `10 ${y} m 210 ${y} l S`),
     [10, 110, 210].map((x) => `${x} 20 m ${x} 120 l S`),
@@ -281,7 +281,7 @@ test("names and prices in two cells go together line by line, however far their 
   ]);
 });
 
-test("what is wider than its cell stays in it, and figures that touch are two", async () => {
+test("text that is wider than its cell stays in it, and amounts that touch are separated", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 70, 130, 210].map((x) => `${x} 20 m ${x} 100 l S`);
   const rows = [put("安装调试费用（含差旅、食宿）", 12, 76), put("62,100.0046,350.00", 86, 36), put("Sum", 12, 36)];
@@ -292,7 +292,7 @@ test("what is wider than its cell stays in it, and figures that touch are two", 
   expect(await linesOf(put("286,500.003,438,000.00", 10, 100))).toEqual(["286,500.00 3,438,000.00"]);
 });
 
-test("a chart's figures stay at their bars, and the lines behind these make no cells", async () => {
+test("the numbers of a chart stay at their bars, and its gridlines don't form cells", async () => {
   const quarters = ["Q1", "Q2", "Q3"].map((name, at) => put(name, 60 + at * 60, 20));
   const above = [put("660", 58, 110), put("480", 118, 60), put("852", 178, 160)];
   const lines = (await linesOf(...above, ...quarters)) ?? [];
@@ -308,7 +308,7 @@ test("a chart's figures stay at their bars, and the lines behind these make no c
 test.each([
   ["around the figures only", [100, 150, 200].map((x) => `${x} 20 m ${x} 95 l S`)],
   ["above the sums only, drawn cell by cell", []],
-])("rows keep their names where a table has lines %s", async (_, sides) => {
+])("rows keep their names if a table has lines %s", async (_, sides) => {
   const edges = [20, 45, 70, 95].flatMap((y) => [`100 ${y} m 150 ${y} l S`, `150 ${y} m 200 ${y} l S`]);
   const rows = [
     ["Plan", "2025", "2026"],
@@ -325,7 +325,7 @@ test.each([
   ]);
 });
 
-test("amounts keep their columns where only the headings have lines between them", async () => {
+test("amounts stay in their columns, even if only the headings have lines between them", async () => {
   const across = [90, 150, 170].map((y) => `10 ${y} m 320 ${y} l S`);
   const sides = [10, 320].map((x) => `${x} 90 m ${x} 170 l S`);
   const inside = [60, 180, 250].map((x) => `${x} 150 m ${x} 170 l S`);
@@ -343,7 +343,7 @@ test("amounts keep their columns where only the headings have lines between them
   expect(second.indexOf("5,627.00")).toBeGreaterThan(first.indexOf("2,200.00") + 3);
 });
 
-test("a remark beside a table stays with its row", async () => {
+test("text beside a table stays in the line of its row", async () => {
   const rules = [20, 45, 70].map((y) => `10 ${y} m 110 ${y} l S`);
   const sides = [10, 60, 110].map((x) => `${x} 20 m ${x} 70 l S`);
   const rows = [put("Li", 14, 53), put("880", 64, 53), put("Wang", 14, 28), put("315", 64, 28), put("paid", 130, 28)];
@@ -353,14 +353,14 @@ test("a remark beside a table stays with its row", async () => {
   ]);
 });
 
-test("a fraction in the line leaves a power with its figure", async () => {
+test("a superscript stays with its number if the line also has a fraction", async () => {
   const fraction = [put("3", 100, 108, 12), put("4", 100, 92, 12)];
   const [, line] =
     (await linesOf(put("10", 10, 100), put("6", 21.1, 104, 6), put("W of", 24.5, 100), ...fraction)) ?? [];
   expect(line).toBe("10⁶W of");
 });
 
-test("a fraction is told in its line, and an underlined figure above another is none", async () => {
+test("a fraction is read as 1/20, but not an underlined number above another one", async () => {
   const fraction = [put("1", 68, 106), put("20", 65, 90), "64 103.5 m 77 103.5 l S"];
   expect(await linesOf(put("at most", 30, 100), ...fraction, put("of it", 80, 100))).toEqual(["at most 1/20 of it"]);
   const cells = [put("Fees", 36, 100), ...fraction, "64 85 m 64 118 l S"];
@@ -371,7 +371,7 @@ test("a fraction is told in its line, and an underlined figure above another is 
   expect((await linesOf(...sum))?.join("")).not.toContain("/");
 });
 
-test("without rules, a name stays whole beside others, and rows whose texts are cut off stay apart", async () => {
+test("without ruling lines, a name that wraps is joined, and rows with cut-off texts stay separate", async () => {
   const names = [put("甲方：杭州临拓产业园运营有限", 10, 100), put("乙方：宁波恒澈", 163, 100), put("公司", 10, 86)];
   const signatures = [put("签字：", 10, 72), put("签字：", 163, 72)];
   expect((await linesOf(...names, ...signatures))?.map((line) => line.replace(/ +/g, " "))).toEqual([
@@ -419,7 +419,7 @@ test.each([
   ["in the middle", 0.5, 0],
   ["at the bottom", 1, 0],
   ["at the top, with room between rows", 0, 5],
-])("without rules, cells that wrap are whole where their texts stand %s", async (_, side, room) => {
+])("without ruling lines, cells that wrap are joined if their texts are aligned %s", async (_, side, room) => {
   const rows = [
     ["No.", "Item", "说明", "Amount"],
     [
@@ -439,7 +439,7 @@ test.each([
   ]);
 });
 
-test("without rules, rows are whole though headings stand at the left above figures at the right", async () => {
+test("without ruling lines, rows that wrap are joined below left-aligned headings of right-aligned amounts", async () => {
   const rows = [
     ["代垫运杂费及装卸费，详见\nSH20260506-017", "", "675,539.04"],
     ["折让", "323,953.26", ""],
@@ -469,7 +469,7 @@ test("without rules, rows are whole though headings stand at the left above figu
   ]);
 });
 
-test("without rules, the number of an account that wraps stays in its row, and years stay above the names that they share", async () => {
+test("without ruling lines, account numbers that wrap stay in their rows, and years above their groups of columns", async () => {
   const statement = [
     ["Date", "Payee", "Account", "Amount"],
     ["02/03", "宁波海岳港务集团股\n份有限公司", "3901 1200 0920\n0061 284", "560.00"],
@@ -498,7 +498,7 @@ test("without rules, the number of an account that wraps stays in its row, and y
   ]);
 });
 
-test("rows whose texts all wrap are told line by line if they could as well be one", async () => {
+test("rows that wrap in all columns aren't joined if it is ambiguous where they begin", async () => {
   const terms = [
     ["Term", "Meaning"],
     ["Business Day", "a day on which all banks in\nLondon are open"],
@@ -509,7 +509,7 @@ test("rows whose texts all wrap are told line by line if they could as well be o
   expect(told).not.toMatch(/Charges Intellectual/);
 });
 
-test("where texts wrap in all columns, rows are whole only if the page shows where they begin", async () => {
+test("rows that wrap in all columns are joined if the space between them shows where they begin", async () => {
   const rows = [
     ["Issue", "Decision"],
     ["The second riser can't be\nused for the new fibre", "T. Holloway asks the landlord"],
@@ -535,12 +535,12 @@ test.each([
     ["Introduction", "The state of the harbour and\nof the north quay", "Costs"],
     ["3", "7", "19"],
   ],
-])("%s doesn't become a table where its lines wrap", async (_, left, right) => {
+])("%s with lines that wrap isn't read as a table", async (_, left, right) => {
   const rows = left.map((text, at) => [text, right[at] ?? ""]);
   expect((await linesOf(...cellsOf(rows, [10, 150], 0, 5)))?.join("\n")).not.toContain(" | ");
 });
 
-test("boxes that are drawn are told with their ticks, and not those that take a figure each", async () => {
+test("drawn checkboxes are read with their ticks, but not boxes for single digits", async () => {
   const box = (x: number) => `${x} 98 10 10 re S`;
   const tick = "30 98 m 40 108 l S 30 108 m 40 98 l S";
   expect(await linesOf(box(30), tick, put("Invoice", 42, 100), box(90), put("Receipt", 102, 100))).toEqual([
@@ -549,7 +549,7 @@ test("boxes that are drawn are told with their ticks, and not those that take a 
   expect(await linesOf(box(30), put("7", 32, 100), box(40), put("Receipt", 52, 100))).toEqual(["7   Receipt"]);
 });
 
-test("drawn boxes in a column of their own are told, however far away the texts beside them are", async () => {
+test("drawn checkboxes in a separate column are read, even if their labels are far away", async () => {
   const rows = ["Power of attorney", "Board resolution", "Bond of the bank"];
   const told = await linesOf(
     ...rows.flatMap((text, at) => [`30 ${158 - at * 20} 10 10 re S`, put(text, 70, 160 - at * 20)]),
@@ -560,7 +560,7 @@ test("drawn boxes in a column of their own are told, however far away the texts 
   );
 });
 
-test("what was chosen in a printed web form is told, and the icons and bullets beside a text are no choice", async () => {
+test("round checkboxes and radio buttons of a printed web form are read, but not icons and bullets", async () => {
   const round = (x: number, y: number, radius: number) => {
     const corners = Array.from({ length: 12 }, (_, at) => (at * Math.PI) / 6).map(
       (angle) => `${x + radius * Math.cos(angle)} ${y + radius * Math.sin(angle)}`,
@@ -581,7 +581,7 @@ test("what was chosen in a printed web form is told, and the icons and bullets b
   expect(await linesOf(`${icon} S`, put("Revenue", 44, 60))).toEqual(["Revenue"]);
 });
 
-test("a date that wraps in a narrow cell stays whole beside a text that wraps too", async () => {
+test("a date that wraps in a narrow cell is joined, also beside a text that wraps", async () => {
   const rules = [40, 70].map((y) => `10 ${y} m 250 ${y} l S`);
   const sides = [10, 60, 190, 250].map((x) => `${x} 40 m ${x} 70 l S`);
   const date = [put("2026-09-", 12, 58), put("08", 12, 46)];
@@ -591,7 +591,7 @@ test("a date that wraps in a narrow cell stays whole beside a text that wraps to
   ]);
 });
 
-test("where cells are as close as words, no cell gets the rest of its neighbour's text", async () => {
+test("if cells are as close as words, the next lines of a cell don't join its neighbour", async () => {
   const row = (y: number, ...cells: readonly string[]) =>
     cells.map((cell, at) => put(cell, [10, 66, 102, 155, 187][at] ?? 0, y));
   expect(
@@ -607,7 +607,7 @@ test("where cells are as close as words, no cell gets the rest of its neighbour'
   ]);
 });
 
-test("underlined words below each other are no table, though their lines are drawn piece by piece", async () => {
+test("underlined words below each other aren't read as a table, even if their lines are drawn in pieces", async () => {
   const lines = ["11", "16", "25", "28"].flatMap((day, at) => {
     const y = 180 - at * 20;
     const pieces = [
@@ -633,7 +633,7 @@ test("underlined words below each other are no table, though their lines are dra
   );
 });
 
-test("without lines between its rows, a ruled table whose cells are centred is told line by line", async () => {
+test("a table with centred cells and no lines between its rows keeps the numbers of a row together", async () => {
   const rules = [20, 150, 170].map((y) => `10 ${y} m 250 ${y} l S`);
   const sides = [10, 130, 180, 250].map((x) => `${x} 20 m ${x} 170 l S`);
   const rows = [
@@ -668,7 +668,7 @@ test.each([
       ...[15, 160, 178].map((y) => `8 ${y} m 260 ${y} l S`),
     ],
   ],
-])("an amount at the right of its column stays out of the text right behind it %s", async (_, left, rules) => {
+])("a right-aligned amount is separate from the text right after it, %s", async (_, left, rules) => {
   const rows = [
     ["1", "1,044,745.30", ["恒隆广场南京西路", "办公楼二座"]],
     ["2", "577,907.86", ["滇池云计算"]],
@@ -696,7 +696,7 @@ test.each([
 test.each([
   ["wraps", [put("Standing order to Bailiffs", 10, 166), put("and Sons, matter 40771", 10, 154)]],
   ["has narrow letters", [`BT 70 Tz /F 10 Tf 10 166 Td (Standing order to Bailiffs and Sons) Tj ET`]],
-])("an amount stays below its heading beside an empty cell when the text before it %s", async (_, details) => {
+])("an amount beside an empty cell stays below its heading if the text before it %s", async (_, details) => {
   const lines = await linesOf(
     ...[put("Details", 10, 180), put("Out", 150, 180), put("In", 210, 180), put("Balance", 260, 180)],
     ...[...details, put("841.76", 150, 166), put("158.24", 260, 166)],
@@ -712,7 +712,7 @@ test.each([
   ]);
 });
 
-test("the items of an invoice stay apart when its headings and names wrap", async () => {
+test("the items of an invoice stay separate if its headings and names wrap", async () => {
   const rules = [40, 150].map((y) => `10 ${y} m 250 ${y} l S`);
   const sides = [10, 90, 130, 190, 250].map((x) => `${x} 40 m ${x} 150 l S`);
   const column = (x: number, ...texts: readonly string[]) =>
@@ -731,13 +731,13 @@ test("the items of an invoice stay apart when its headings and names wrap", asyn
   ]);
 });
 
-test("a figure beside a larger text isn't raised", async () => {
+test("a number beside a larger text isn't read as a superscript", async () => {
   expect(await linesOf(put("第", 10, 100), put("2", 20, 100), put("期", 25.6, 100), put("标题", 120, 96, 14))).toEqual([
     expect.stringMatching(/^第2期 +标题$/),
   ]);
 });
 
-test("a heading written down a narrow cell is one word, beside the first line", async () => {
+test("a vertical heading of single characters is read as one word, beside the first line", async () => {
   const rules = [40, 120].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 30, 210].map((x) => `${x} 40 m ${x} 120 l S`);
   const heading = [..."购买方"].map((letter, at) => put(letter, 15, 104 - at * 16));
@@ -747,7 +747,7 @@ test("a heading written down a narrow cell is one word, beside the first line", 
   ]);
 });
 
-test("headings that stand on their side, or one character below the other, stay above their columns", async () => {
+test("rotated and vertical headings stay above their columns", async () => {
   const [sides, levels] = [
     [10, 90, 130, 170, 210],
     [20, 40, 60, 140],
@@ -772,7 +772,7 @@ test("headings that stand on their side, or one character below the other, stay 
   ).toEqual(["Item | January 2026 | 12月预算 | 实际数", "Travel and hotels | 120 | 75 | 31", "Rent | 900 |  | 850"]);
 });
 
-test("between rules, a cell is one however many lines it has, unless it lists rows of its own", async () => {
+test("between ruling lines, the lines of a cell are joined, unless they are separate rows of a list", async () => {
   const rules = [20, 60, 100, 130].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 110, 160, 210].map((x) => `${x} 20 m ${x} 130 l S`);
   expect(
@@ -801,7 +801,7 @@ test("between rules, a cell is one however many lines it has, unless it lists ro
   ]);
 });
 
-test("between rules, a figure torn by its narrow cell is whole, and clauses side by side don't interrupt each other", async () => {
+test("between ruling lines, an amount that wraps is joined, and clauses in neighbouring cells aren't mixed", async () => {
   const rules = [20, 80, 140].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 150, 210].map((x) => `${x} 20 m ${x} 140 l S`);
   const price = [
@@ -818,7 +818,7 @@ test("between rules, a figure torn by its narrow cell is whole, and clauses side
   ]);
 });
 
-test("a code or time that its narrow cell cuts is whole, also where it is centred, and a list stays one", async () => {
+test("codes, times and dates that wrap in narrow cells are joined, but not a list of codes", async () => {
   const rules = [20, 60, 100, 140].map((y) => `10 ${y} m 230 ${y} l S`);
   const sides = [10, 55, 130, 180, 230].map((x) => `${x} 20 m ${x} 140 l S`);
   const rows = [
@@ -834,7 +834,7 @@ test("a code or time that its narrow cell cuts is whole, also where it is centre
   ]);
 });
 
-test("a size and a number in brackets that their narrow cells cut are whole", async () => {
+test("sizes and bracketed numbers that wrap in narrow cells are joined", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 151 ${y} l S`);
   const sides = [10, 72, 151].map((x) => `${x} 20 m ${x} 100 l S`);
   const torn = [put("1400*700*7", 14, 84), put("50mm", 14, 70), put("105678901234", 76, 84), put("5\\)", 76, 70)];
@@ -847,7 +847,7 @@ test("a size and a number in brackets that their narrow cells cut are whole", as
   expect(await linesOf(...rules.slice(1), ...sides, ...window)).toEqual(["三号楼窗（1.4m*0.7m | Fee"]);
 });
 
-test("where a program writes the spaces at which lines end, a line without one goes on within its word", async () => {
+test("if other lines of the file end with a space, one without it is joined with the next without a space", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 140 ${y} l S`);
   const sides = [10, 90, 140].map((x) => `${x} 20 m ${x} 100 l S`);
   const cable = [put("YJV22-8.7/15k", 14, 84), put("V-3x240", 14, 70), put("within 30 ", 94, 84), put("days", 94, 70)];
@@ -858,7 +858,7 @@ test("where a program writes the spaces at which lines end, a line without one g
   ]);
 });
 
-test("a code that is drawn piece by piece goes on as a whole behind a hyphen, and so does a mail address", async () => {
+test("a code that wraps at its hyphen is joined, also if it is drawn in pieces, and so is a mail address", async () => {
   const rules = [
     ...[5, 72, 150].map((x) => `${x} 60 m ${x} 180 l S`),
     ...[60, 100, 180].map((y) => `5 ${y} m 150 ${y} l S`),
@@ -868,7 +868,7 @@ test("a code that is drawn piece by piece goes on as a whole behind a hyphen, an
   expect(await linesOf(...rules, ...code, ...mail)).toEqual(["Cabinet XH-6830B/2 | 12", "li@harbour.com | 13"]);
 });
 
-test("cells that are drawn one after the other are told row by row, though all of them wrap and no line parts them", async () => {
+test("if each cell is drawn as a whole, rows are recognised without ruling lines, even if all cells wrap", async () => {
   const headings = [put("Client", 10, 180), put("Balance", 64, 180), put("State", 140, 180)];
   const row = (y: number, name: string, rest: string, amount: string, end: string, state: string) => [
     ...[put(name, 10, y), put(rest, 10, y - 12), put(amount, 64, y), put(end, 64, y - 12), put(state, 140, y - 6)],
@@ -886,7 +886,7 @@ test("cells that are drawn one after the other are told row by row, though all o
   ]);
 });
 
-test("advice stays beside its issue, also where dates in several fonts stand above the list", async () => {
+test("long cells of a list stay in their rows, also if texts with dates in several fonts stand above it", async () => {
   const date = (y: number) => [put("2026", 200, y), put("年", 225, y), put("5", 238, y), put("月", 246, y)];
   const titles = [
     ...[put("华澜公司诉中泽公司买卖合同纠纷", 10, 194), ...date(194)],
@@ -907,12 +907,12 @@ test("advice stays beside its issue, also where dates in several fonts stand abo
   ]);
 });
 
-test("a heading stays apart from its number, though the space between them is narrow", async () => {
+test("a narrow space between a clause's number and its heading is kept", async () => {
   const number = [put("第", 10, 160), put("1", 20, 160), put("条", 25.6, 160)];
   expect(await linesOf(...number, put("价款调整", 38.9, 160))).toEqual(["第1条 价款调整"]);
 });
 
-test("a sentence has no gap where a word happens to begin above a column", async () => {
+test("a sentence has no gap at a word that happens to begin above a column", async () => {
   const told = await linesOf(
     ...[
       put("14.2", 10, 160),
@@ -926,7 +926,7 @@ test("a sentence has no gap where a word happens to begin above a column", async
   expect(told?.[1]).toMatch(/^出租方 {5,}承租方$/);
 });
 
-test("an amount whose row has no other cell stays out of the row above", async () => {
+test("an amount that is alone in its row doesn't join the row above", async () => {
   const row = (y: number, name: string, words: string, rest: string, amount: string) =>
     [put(name, 10, y), put(words, 60, y), put(rest, 60, y - 12), amount && put(amount, 230, y)].filter(Boolean);
   const told = await linesOf(
@@ -941,7 +941,7 @@ test("an amount whose row has no other cell stays out of the row above", async (
   expect(told?.filter(isNamed)).toEqual([]);
 });
 
-test("rows stay whole below the rest of one that goes on under repeated headings", async () => {
+test("rows that wrap are joined, also below the end of a row from the previous page", async () => {
   const row = (y: number, [clause = "", rest = "", advice = "", more = "", amount = "", end = ""]: string[]) => [
     ...[put(clause, 10, y), put(rest, 10, y - 12), put(advice, 64, y), put(more, 64, y - 12)],
     ...[put(amount, 140, y), put(end, 140, y - 12)],
@@ -960,7 +960,7 @@ test("rows stay whole below the rest of one that goes on under repeated headings
   ]);
 });
 
-test("a row without ruling lines that a page's end cuts is whole, also if its first column has no second line", async () => {
+test("a row that continues on the next page is joined without ruling lines, even if its first column doesn't wrap", async () => {
   const row = (y: number, name: string, amount: string, rest: string) => [
     ...[put(name, 10, y), put(amount, 64, y), put(rest, 64, y - 12)],
     ...[put("Delivered", 140, y), put("in May", 140, y - 12)],
@@ -990,7 +990,7 @@ test("a row without ruling lines that a page's end cuts is whole, also if its fi
   ]);
 });
 
-test("a list without ruling lines goes on row by row over pages, however little of it is on one", async () => {
+test("a list without ruling lines is read by rows on each page, even if a page has only a few of them", async () => {
   const page = (rows: readonly (readonly string[])[], ...below: readonly string[]) =>
     [...cellsOf(rows, [10, 40, 200], 0, 0), ...below].join("\n");
   const names = ["No.", "Issue", "Advice"];
@@ -1113,13 +1113,13 @@ test.each([
       "6 | Dust in the whole hall | Repair 789979",
     ],
   },
-])("the rest of a row that a page's end cuts doesn't join the next row: $where", async ({ xs, above, pages, told }) => {
+])("the end of a row from the previous page doesn't join the next row: $where", async ({ xs, above, pages, told }) => {
   const contents = pages.map((rows, at) => [...(at === 0 ? (above ?? []) : []), ...cellsOf(rows, xs, 0, 0)].join("\n"));
   const text = await pdfText(pdfOf(contents));
   expect(text?.split("\n").filter((line) => line && !line.startsWith("##"))).toEqual(told);
 });
 
-test("advice that few rows have stays beside its issue, also where no cell ends with a mark", async () => {
+test("text in a column that is often empty stays in its row, also if cells don't end with punctuation", async () => {
   const issue = [
     "社保按最低基数缴纳，经测",
     "算，须补缴约三百万元，另",
@@ -1142,7 +1142,7 @@ test("advice that few rows have stays beside its issue, also where no cell ends 
   expect(await linesOf(...cellsOf(rows, [10, 40, 220], 0, 0))).toEqual(told);
 });
 
-test("a row without a remark stays apart from the next one, though no line or room parts them", async () => {
+test("a row with an empty last cell doesn't join the next one, even without a line or space between them", async () => {
   const rows = [
     ["Task", "Remarks"],
     ["Order the report", ""],
@@ -1155,7 +1155,7 @@ test("a row without a remark stays apart from the next one, though no line or ro
   expect(await linesOf(...cellsOf(rows, [10, 160], 0, 0))).toEqual(told);
 });
 
-test("a page that begins with a row at the bottom of its cells has the whole text of it", async () => {
+test("the first row of a page is complete if its cells are bottom-aligned", async () => {
   const row = (y: number, number: string, amount: string) => [put(number, 10, y), put(amount, 60, y)];
   const texts = [
     ...[put("The licence ends, and a", 140, 180), put("new one costs 2,357,180", 140, 168)],
@@ -1169,7 +1169,7 @@ test("a page that begins with a row at the bottom of its cells has the whole tex
   ]);
 });
 
-test("clauses in two languages stand beside each other, however high they are and however near to each other", async () => {
+test("clauses in two languages are read beside each other, also if they differ in height and are close", async () => {
   const clause = (at: number, y: number, words: readonly string[], translated: readonly string[]) => [
     ...words.map((line, below) => put(line, 10, y - below * 12)),
     ...translated.map((line, below) => put(line, 173, y - 6 - below * 12)),
@@ -1186,7 +1186,7 @@ test("clauses in two languages stand beside each other, however high they are an
   );
 });
 
-test("clauses with hanging numbers on several levels are no table", async () => {
+test("clauses with numbers on several levels aren't read as a table", async () => {
   const clauses = [
     ["1.1", 10, 44.5, "本合同所称关联方，是指直接或间接控制一方、受其控制或与其共同受控的任何实体。"],
     ["1.1.1", 23, 55, "任何一方可提前书面通知对方解除合同，并支付违约金人民币五百万元。"],
@@ -1202,7 +1202,7 @@ test("clauses with hanging numbers on several levels are no table", async () => 
   expect(told?.map((line) => line.replace(/ +/g, ""))).toEqual(clauses.map(([number, , , words]) => number + words));
 });
 
-test("pages that are printed on one sheet are read one after the other, though all their sentences are short", async () => {
+test("several pages that are printed on one sheet are read one after the other, also if all lines are short", async () => {
   const page = (x: number, y: number, name: string) =>
     Array.from({ length: 12 }, (_, at) =>
       put(`${name}${at + 1}. Did you ${at % 2 ? "pay" : "sign the contract"}?`, x, y - at * 12),
@@ -1214,7 +1214,7 @@ test("pages that are printed on one sheet are read one after the other, though a
   );
 });
 
-test("an amount that wraps in a sentence is whole, and one at the end of a row keeps off the next row's number", async () => {
+test("an amount that wraps in a sentence is joined, but one at a row's end isn't with the next row's number", async () => {
   const sentence = [
     ...[put("The tenant pays a deposit of", 10, 180), put("9,140,244.5", 140, 180)],
     ...[put("2 euros, and 1,205.50 of rent a month.", 10, 168)],
@@ -1230,7 +1230,7 @@ test("an amount that wraps in a sentence is whole, and one at the end of a row k
   expect((await linesOf(...rows))?.map((line) => line.trim().split(/ {2,}/).at(-1))).toEqual(["1,140.5", "2,260.5"]);
 });
 
-test("no-break spaces in the blanks of clauses are no room between columns", async () => {
+test("no-break spaces in blanks of clauses aren't read as gaps between columns", async () => {
   const clauses = [71257, 95988, 25820, 55455, 62707].map(
     (amount) => [`The borrower, its heirs: ${amount}`, "euros, payable in May, with interest;"] as const,
   );
@@ -1240,7 +1240,7 @@ test("no-break spaces in the blanks of clauses are no room between columns", asy
   expect(await linesOf(...drawn)).toEqual(clauses.map((clause) => clause.join(" ")));
 });
 
-test("a word that its cell cuts is whole where it stands so elsewhere, and so is a number without room for its next digit", async () => {
+test("a word that wraps in a cell is joined if it occurs elsewhere, and a number if its line was full", async () => {
   const rules = [20, 60, 100, 140].map((y) => `10 ${y} m 139 ${y} l S`);
   const sides = [10, 95, 139].map((x) => `${x} 20 m ${x} 140 l S`);
   const rows = [
@@ -1258,7 +1258,7 @@ test("a word that its cell cuts is whole where it stands so elsewhere, and so is
   ]);
 });
 
-test("a long number goes on in the next line of a text that fills its cell, and in one with room it is two", async () => {
+test("a long number in a text is only joined with the digits in the next line if its line was full", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 180 ${y} l S`);
   const sides = [10, 105, 180].map((x) => `${x} 20 m ${x} 100 l S`);
   const full = [put("账号", 14, 84), put("622202130401", 34, 84), put("2345678", 14, 70), put("昆明支行", 52.9, 70)];
@@ -1269,7 +1269,7 @@ test("a long number goes on in the next line of a text that fills its cell, and 
   ]);
 });
 
-test("the numbers of accounts and people that wrap in narrow cells are whole, and stay in the row of their names", async () => {
+test("account and identity numbers that wrap in narrow cells are joined, and stay in their rows", async () => {
   const rules = [10, 50, 90, 130].map((y) => `10 ${y} m 300 ${y} l S`);
   const sides = [10, 54, 124, 194, 300].map((x) => `${x} 10 m ${x} 130 l S`);
   const rows = [
@@ -1287,7 +1287,7 @@ test("the numbers of accounts and people that wrap in narrow cells are whole, an
   ]);
 });
 
-test("a telephone number that wraps stays in the row of its owner, where cells are centred", async () => {
+test("a telephone number that wraps stays in its row if cells are vertically centred", async () => {
   const people = ["Adaeze Okafor", "Tor Lindqvist", "Priya Shah", "Anna Brandt", "Marc Dubois"];
   const told = await linesOf(
     ...["No.", "Name", "Phone", "Here"].map((text, at) => put(text, [10, 40, 150, 200][at] ?? 0, 185)),
@@ -1306,7 +1306,7 @@ test("a telephone number that wraps stays in the row of its owner, where cells a
   expect(told?.slice(1)).toEqual(people.map((name, at) => `${at + 1} | ${name} | +31 10 ${6600674 + at * 1111} | yes`));
 });
 
-test("a table's row that a page's end cuts stands whole where it begins, also below repeated headings, and a new row stays one", async () => {
+test("a table row that continues on the next page is joined, also below repeated headings, but a new row isn't", async () => {
   const page = (number: number, rows: readonly (readonly string[])[]) => {
     const bottom = 160 - rows.length * 20;
     const rules = Array.from({ length: rows.length + 1 }, (_, at) => `10 ${160 - at * 20} m 236 ${160 - at * 20} l S`);
@@ -1344,7 +1344,7 @@ test("a table's row that a page's end cuts stands whole where it begins, also be
   ]);
 });
 
-test("quotation marks that a line takes from another font stand where the page has them", async () => {
+test("quotation marks in another font are at the right places in their line", async () => {
   const parts = ["明月公司（", "甲方", "）和买受人（", "乙方", "）签订本合同"];
   // In a justified line, letters are further apart.
   const line = (y: number, spread: number) => {
@@ -1362,7 +1362,7 @@ test("quotation marks that a line takes from another font stand where the page h
   expect(await linesOf(...line(100, 0), ...line(60, 0.8))).toEqual([whole, whole]);
 });
 
-test("a justified line has no spaces within its words, however far its letters are apart, and cells stay apart", async () => {
+test("a justified line has no spaces within words, and cells with spaced letters stay separate", async () => {
   const spread = (start: number, y: number, room: number, ...parts: readonly string[]) => {
     let x = start;
     return parts.map((part) => {
@@ -1391,7 +1391,7 @@ test("a justified line has no spaces within its words, however far its letters a
   ]);
 });
 
-test("the words of a justified clause keep their order, although its spaces are as wide as gaps between cells", async () => {
+test("the words of a justified clause keep their order, even if its spaces are as wide as gaps between cells", async () => {
   const words = "Acceptance tests take place at the site over 87".replaceAll(" ", " ) -310 (");
   const clause = (number: string, y: number) => [
     put(number, 10, y),
@@ -1403,7 +1403,7 @@ test("the words of a justified clause keep their order, although its spaces are 
   expect(told?.join(" ").trim().replace(/ +/g, " ")).toBe(`8.1 ${whole} 8.2 ${whole}`);
 });
 
-test("justified clauses side by side in a table don't interrupt each other", async () => {
+test("justified clauses in neighbouring cells aren't mixed", async () => {
   const rules = [10, 90].map((y) => `10 ${y} m 330 ${y} l S`);
   const sides = [10, 140, 270, 330].map((x) => `${x} 10 m ${x} 90 l S`);
   const clauses = [
@@ -1421,7 +1421,7 @@ test("justified clauses side by side in a table don't interrupt each other", asy
   ]);
 });
 
-test("a justified text in a narrow cell is whole, however far apart its words and letters are", async () => {
+test("a justified text in a narrow cell is joined, even if its words are far apart", async () => {
   const rules = [10, 100].map((y) => `10 ${y} m 160 ${y} l S`);
   const sides = [10, 90, 160].map((x) => `${x} 10 m ${x} 100 l S`);
   const words = [
@@ -1441,7 +1441,7 @@ test("a justified text in a narrow cell is whole, however far apart its words an
   ]);
 });
 
-test("small print that wraps in a cell with the usual margins is whole", async () => {
+test("small text that wraps in a cell with the usual margins is joined", async () => {
   const rules = [100, 130, 160].map((y) => `10 ${y} m 154 ${y} l S`);
   const sides = [10, 58, 106, 154].map((x) => `${x} 100 m ${x} 160 l S`);
   const rows = [
@@ -1456,7 +1456,7 @@ test("small print that wraps in a cell with the usual margins is whole", async (
   ]);
 });
 
-test("where cells wrap, a table has columns also when only its rows have lines, each drawn in one piece", async () => {
+test("a table with lines only between its rows has columns, also if cells wrap", async () => {
   const rules = [20, 40, 80, 110, 140].map((y) => `10 ${y} m 230 ${y} l S`);
   const rows = [
     [put("名称", 16, 122), put("单价", 78, 122), put("备注", 138, 122)],
@@ -1495,7 +1495,7 @@ test.each([
   },
 );
 
-test("a word goes on in the next line of its cell, also behind a code that wraps at its hyphen", async () => {
+test("a word that wraps in a cell is joined, also after a code that wraps at its hyphen", async () => {
   const rules = [20, 70, 100].map((y) => `10 ${y} m 200 ${y} l S`);
   const sides = [10, 80, 200].map((x) => `${x} 20 m ${x} 100 l S`);
   const code = [put("HB-CG-", 14, 58), put("2026-0417", 14, 44), put("预", 62.3, 44), put("付款首期", 14, 30)];
@@ -1504,7 +1504,7 @@ test("a word goes on in the next line of its cell, also behind a code that wraps
   ).toEqual(["摘要 | 借方", "HB-CG-2026-0417预付款首期 | 905.30"]);
 });
 
-test("between rules, words that wrap are whole where the cells have wide margins, and so is a moment", async () => {
+test("between ruling lines, words that wrap are joined in cells with wide margins, and a date with its time", async () => {
   const rules = [20, 60, 100].map((y) => `10 ${y} m 300 ${y} l S`);
   const sides = [10, 88, 167, 230, 300].map((x) => `${x} 20 m ${x} 100 l S`);
   const row = (y: number, date: string, time: string, amount: string) => [
@@ -1522,7 +1522,7 @@ test("between rules, words that wrap are whole where the cells have wide margins
   ]);
 });
 
-test("the sums of an invoice stay beside their names in a narrower table below the items", async () => {
+test("the totals of an invoice, in a narrower table below the items, stay beside their names", async () => {
   const row = (
     y: number,
     isShaded: boolean,
@@ -1564,7 +1564,7 @@ test("the sums of an invoice stay beside their names in a narrower table below t
 test.each([
   ["lines only between its rows", [100, 78, 60], (left: number, y: number) => `${left} ${y} m ${left + 80} ${y} l S`],
   ["rows of two colours", [100, 60], (left: number, y: number) => `0.9 g ${left} ${y} 80 18 re f 0 g`],
-])("a table with %s keeps its cells, and the text around it isn't torn", async (_, places, border) => {
+])("a table with %s has its cells, and the text around it isn't divided", async (_, places, border) => {
   const borders = places.flatMap((y) => [10, 90, 170].map((left) => border(left, y)));
   const rows = [
     [put("Due", 12, 106), put("Period", 92, 106), put("Amount", 210, 106)],
@@ -1586,7 +1586,7 @@ test.each([
   ]);
 });
 
-test("a heading above several columns begins with the first of them, though the lines below end at each column", async () => {
+test("a heading above several columns is in the first of them", async () => {
   const sides = [10, 70, 120, 170, 220, 270, 320, 370];
   const borders = [140, 120, 100, 80].flatMap((y) =>
     sides.slice(1).map((right, at) => `${sides[at]} ${y} m ${right} ${y} l S`),
@@ -1603,7 +1603,7 @@ test("a heading above several columns begins with the first of them, though the 
   ]);
 });
 
-test("a heading whose letters come from two fonts is one, also where it stands above the line between two columns", async () => {
+test("a heading with letters of two fonts isn't divided, also above the line between two columns", async () => {
   const sides = [10, 60, 110, 160, 210, 260, 310, 360];
   const borders = [140, 120, 100, 80].flatMap((y) =>
     sides.slice(1).map((right, at) => `${sides[at]} ${y} m ${right} ${y} l S`),
@@ -1621,7 +1621,7 @@ test("a heading whose letters come from two fonts is one, also where it stands a
   ]);
 });
 
-test("in rows of two colours, headings and cells that are as high as several rows belong to the table", async () => {
+test("a table with rows of two colours includes its headings and the cells that span rows", async () => {
   const sides = [10, 50, 130, 190, 250];
   const coloured = (y: number, height: number) =>
     sides.slice(1).map((right, at) => {
@@ -1644,7 +1644,7 @@ test("in rows of two colours, headings and cells that are as high as several row
   );
 });
 
-test("in rows of two colours, a date that wraps above the first coloured row is one", async () => {
+test("in a table with rows of two colours, a date that wraps above the first coloured row is joined", async () => {
   const sides = [10, 60, 130, 190];
   const coloured = [108, 60].flatMap((y) =>
     sides.slice(1).map((right, at) => `0.9 g ${sides[at]} ${y} ${right - (sides[at] ?? 0)} 24 re f 0 g`),
@@ -1660,7 +1660,7 @@ test("in rows of two colours, a date that wraps above the first coloured row is 
   ]);
 });
 
-test("the columns of a table don't go on in the one right above it, which has lines around it", async () => {
+test("the columns of a table aren't applied to another one right above it", async () => {
   const cells = (y: number, ...sides: readonly number[]) =>
     sides.slice(1).map((right, at) => `0.9 g ${sides[at]} ${y} ${right - (sides[at] ?? 0)} 16 re f 0 g`);
   const row = (y: number, ...texts: readonly (readonly [text: string, x: number])[]) =>
@@ -1694,7 +1694,7 @@ test("the columns of a table don't go on in the one right above it, which has li
   ]);
 });
 
-test("where only the headings have lines, they are told by their places like the figures below", async () => {
+test("if only the headings of a table have lines, they are aligned with the numbers below", async () => {
   const rules = [100, 120].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 90, 150, 210].map((x) => `${x} 100 m ${x} 120 l S`);
   const headings = [put("Item", 12, 106), put("Plan", 92, 106), put("Actual", 152, 106)];
@@ -1703,7 +1703,7 @@ test("where only the headings have lines, they are told by their places like the
   expect([pumps.indexOf("395"), pipes.indexOf("96")]).toEqual([heading.indexOf("Actual"), heading.indexOf("Plan")]);
 });
 
-test("of two tables side by side the left one is read first, and a year over a line stays whole", async () => {
+test("of two tables side by side, the left one is read first, and a year across a column line isn't divided", async () => {
   const table = (x: number, bottom: number) => [
     ...[bottom, 80, 100].map((y) => `${x} ${y} m ${x + 100} ${y} l S`),
     ...[0, 50, 100].map((side) => `${x + side} ${bottom} m ${x + side} 100 l S`),
@@ -1718,7 +1718,7 @@ test("of two tables side by side the left one is read first, and a year over a l
   ]);
 });
 
-test("a number with a box for each digit is one, and those that belong to a table's columns aren't", async () => {
+test("a number with a box for each digit is joined, but not the digits in a table's columns", async () => {
   const boxes = (x: number, y: number, text: string) =>
     [...text].flatMap((digit, at) => [`${x + at * 14} ${y - 3} 14 12 re S`, put(digit, x + at * 14 + 4, y)]);
   expect(
@@ -1761,7 +1761,7 @@ test.each([
   },
 );
 
-test("the few last lines of a text in columns follow the whole first column, and a note beside it stays at its line", async () => {
+test("a short second column is read after the first one, but a note beside a text stays at its line", async () => {
   const first = Array.from({ length: 14 }, (_, at) => `${at + 1}. Each party pays, within ${at + 10} days,`);
   const text = first.map((line, at) => put(line, 10, 190 - at * 12));
   const rest = ["what a court finds, and 794.50", "euros for each day of delay."];
@@ -1771,7 +1771,7 @@ test("the few last lines of a text in columns follow the whole first column, and
   expect(line).toMatch(/10 days, +Agreed$/);
 });
 
-test("a heading between columns is read after those above it, even if it is no wider than one", async () => {
+test("a heading between columns is read after those above it, even if it isn't wider than one column", async () => {
   // The first line ends a paragraph that began in the column before.
   const column = (name: string, x: number, y: number) =>
     [0, 30, 42, 54].map((below, at) => put(`${name}${at}, due at once, and in full`, x, y - below));
@@ -1806,7 +1806,7 @@ test("a heading right below two columns is read after both", async () => {
   ]);
 });
 
-test("a date or a case number at the right above two columns comes before them", async () => {
+test("a date or a case number above the right column is read before both columns", async () => {
   const words = [
     "one party may leave, if the other,",
     "after a warning, does nothing, or",
@@ -1830,7 +1830,7 @@ test("a date or a case number at the right above two columns comes before them",
   ]);
 });
 
-test("the rest of a clause at the top of the second column stays there, although the number of the next is further left", async () => {
+test("the end of a clause at the top of the second column is read after the first column", async () => {
   const left = [
     "1.",
     "one party may leave, if the other,",
@@ -1855,16 +1855,16 @@ test("the rest of a clause at the top of the second column stays there, although
   expect(text.indexOf(right[0] ?? "")).toBeGreaterThan(text.indexOf(left[3] ?? ""));
 });
 
-test("short blanks of a date show, though they are as wide as the room in a justified line", async () => {
+test("blanks for a date are kept as spaces", async () => {
   const blank = [put("起至", 10, 100), put("年", 50, 100), put("月", 70, 100), put("日止。", 90, 100)];
   expect((await linesOf(...blank))?.map((line) => line.replace(/ +/g, " "))).toEqual(["起至 年 月 日止。"]);
 });
 
-test("a mark that a browser sets close to the quotation mark before it stays in its line", async () => {
+test("a full stop that overlaps the quotation mark before it stays after it", async () => {
   expect(await linesOf(put("“仲裁”", 10, 100), put("。", 45, 100))).toEqual(["“仲裁”。"]);
 });
 
-test("signs at the same place in several lines of a text make no columns", async () => {
+test("punctuation at the same place in several lines of a text isn't read as a column", async () => {
   const clauses = [150, 122].flatMap((y) => [
     put("甲方应当向账户（账号：", 10, y),
     put("3110 1250 8294 9401 at SeaBank", 120, y),
@@ -1875,7 +1875,7 @@ test("signs at the same place in several lines of a text make no columns", async
   expect((await linesOf(...clauses))?.map((line) => line.replace(/ +/g, ""))).toEqual([...text, ...text]);
 });
 
-test("a line in the middle above the parties that sign comes before them", async () => {
+test("a centred line above two columns of signatures is read before them", async () => {
   const parties = ["甲方（盖章）：", "法定代表人：", "日期：2026年3月18日", "电话：021-58881234"];
   const column = (x: number) => parties.map((line, at) => put(line, x, 150 - at * 20, 8));
   const ends = [put("（以下无正文）", 172, 166, 8), put("第9页", 190, 20, 8)];
@@ -1888,7 +1888,7 @@ test("a line in the middle above the parties that sign comes before them", async
   ]);
 });
 
-test("clauses in two columns are read one column after the other, also with a Chinese space after their numbers", async () => {
+test("clauses in two columns are read one column after the other, also with wide spaces after their numbers", async () => {
   const clause = (number: number) => [
     `第${number}条`,
     "买方收到货物后，应当在十日内验收，有异议的，应当以",
@@ -1912,7 +1912,7 @@ test("clauses in two columns are read one column after the other, also with a Ch
   );
 });
 
-test("the second line of a heading stays below the first one, where only the names have a line beside them", async () => {
+test("the second line of a table heading stays below its first line", async () => {
   const rules = ["10 150 m 390 150 l S", "60 60 m 60 180 l S"];
   const row = (y: number, ...texts: readonly string[]) =>
     texts.map((text, at) => put(text, [14, 64, 190, 260, 330][at] ?? 0, y));
@@ -1926,7 +1926,7 @@ test("the second line of a heading stays below the first one, where only the nam
   expect(second.indexOf("hours")).toBeCloseTo(first.indexOf("Fee earner"), -1);
 });
 
-test("clauses of a bilingual contract keep their numbers and stay whole, between ruling lines and without any", async () => {
+test("clauses of a bilingual contract are joined and keep their numbers, with and without ruling lines", async () => {
   const clauses = [
     [
       "授权",
@@ -2013,7 +2013,7 @@ test("amounts stay beside their names above small print in two columns", async (
   expect(lines?.filter(Boolean)).toEqual([...rows.map(([name, amount]) => `${name} ${amount}`), ...words, ...words]);
 });
 
-test("between rules, items are apart also where their headings are in the same cells", async () => {
+test("between ruling lines, items are separate rows, even if their headings are in the same cells", async () => {
   const rules = [20, 90].map((y) => `10 ${y} m 210 ${y} l S`);
   const sides = [10, 90, 150, 210].map((x) => `${x} 20 m ${x} 90 l S`);
   const rows = [
@@ -2028,7 +2028,7 @@ test("between rules, items are apart also where their headings are in the same c
   expect(await linesOf(...rules, ...sides, ...cells)).toEqual(rows.map((row) => row.join(" | ")));
 });
 
-test("seals and signatures are named where they stand, and a letterhead once", async () => {
+test("pictures and signature fields are reported at their places, and a repeated letterhead once", async () => {
   const picture = (x: number, y: number) => `q 40 0 0 30 ${x} ${y} cm /I Do Q`;
   const signed = [
     put("Date: 18 May", 10, 100),
@@ -2045,7 +2045,7 @@ test("seals and signatures are named where they stand, and a letterhead once", a
   );
 });
 
-test("the text says when a program has recognised it, and when its letters are others than the page shows", async () => {
+test("the text has a warning if it comes from text recognition, or if its characters differ from what the page shows", async () => {
   // Programs for text recognition write like this: invisibly, in narrow letters that overlap or are far apart.
   const letters = [..."付违约金按合同总价计算"].map(
     (letter, at) => `BT 3 Tr 40 Tz /C 10 Tf ${10 + at * 10} 100 Td <${utf16(letter)}> Tj ET`,
@@ -2066,7 +2066,7 @@ test("the text says when a program has recognised it, and when its letters are o
   expect(uncoded).toMatch(/^\(letters and figures below are wrong.*page 4\)\n/);
 });
 
-test("a page with a large sheet is read in seconds, and a file that takes too long in parts", async () => {
+test("a page with a very large table is read in seconds, and a file that takes too long is read in parts", async () => {
   const [columns, rows] = [50, 380];
   const across = Array.from({ length: rows + 1 }, (_, at) => `0 ${at / 2} m 400 ${at / 2} l S`);
   const down = Array.from({ length: columns + 1 }, (_, at) => `${at * 8} 0 m ${at * 8} 190 l S`);
@@ -2080,12 +2080,12 @@ test("a page with a large sheet is read in seconds, and a file that takes too lo
   expect((await partOf(pdf, rest)).text).toMatch(/^## Page 2\n.*\n\n## Page 3\n.*\n\n## Page 4\nThe end$/);
 });
 
-test("a map of a single endless line doesn't keep a page from being read", async () => {
+test("a drawing with hundreds of thousands of points doesn't prevent reading a page", async () => {
   const coast = Array.from({ length: 200_000 }, (_, at) => `${at % 400} ${(at * 7) % 200} l`).join(" ");
   expect(await linesOf(`0 0 m ${coast} S 0 0 m ${coast} f`, put("Map", 10, 100))).toEqual(["Map"]);
 });
 
-test("what was filled in and noted is read where it stands, and a page that is turned from its top", async () => {
+test("form fields and comments are read at their places, and the lines of a rotated page in order", async () => {
   const field = (rect: string, more: string) => `<</Type/Annot/Subtype/Widget/F 4/Rect[${rect}]${more}>>`;
   const fields = [
     field("60 145 160 160", `/FT/Tx/T(n)/V<feff${utf16("王小明")}>`),
@@ -2101,7 +2101,7 @@ test("what was filled in and noted is read where it stands, and a page that is t
   );
 });
 
-test("a page number and what else all pages have at their foot are no rows of the table above", async () => {
+test("page numbers and footers aren't read as rows of the table above", async () => {
   const rows = [...Array(7).keys()];
   const page = (number: number) =>
     [
@@ -2133,7 +2133,7 @@ test("a page number and what else all pages have at their foot are no rows of th
   ]);
 });
 
-test("any page can be looked at, a scan with those after it, and the text says which have pictures", async () => {
+test("any page can be rendered as a picture, together with scanned ones after it, and the text says which have pictures", async () => {
   const scan = "q 400 0 0 200 0 0 cm /I Do Q";
   expect(await pdfText(pdfOf([scan]))).toBeUndefined();
   const words = put("This page has so many words that nobody takes it for a scan.", 10, 100, 8);
@@ -2161,7 +2161,7 @@ test("any page can be looked at, a scan with those after it, and the text says w
   ]);
 });
 
-test("a drawing that unpacks without end is refused before it is unpacked", async () => {
+test("a file whose content would need too much memory when decompressed is refused", async () => {
   const drawing = deflateSync(deflateSync(Buffer.alloc(150 * MIB, " ")));
   const head = "%PDF-1.4\n1 0 obj <</Filter[/FlateDecode/FlateDecode]>>stream\n";
   const pdf = Buffer.concat([Buffer.from(head), drawing, Buffer.from("\nendstream endobj")]);
@@ -2229,7 +2229,7 @@ function taggedPdf(root: Tag, pages = 1): Buffer {
 const lines = (x: number, y: number, ...texts: readonly string[]) =>
   texts.map((text, at) => ({ text, x, y: y - at * 12 }));
 
-test("a tagged table has the rows and cells that the tags say, however close and empty they are", async () => {
+test("a tagged table has the rows and cells of its tags, also empty ones", async () => {
   const row = (...cells: readonly (readonly Placed[])[]) =>
     tag("TR", ...cells.map((cell) => tag("TD", tag("P", ...cell))));
   const told = await pdfText(
@@ -2255,7 +2255,7 @@ test("a tagged table has the rows and cells that the tags say, however close and
   ]);
 });
 
-test("in tagged tables, headings and rows at the end of a page don't join those on the next one", async () => {
+test("in tagged tables, the last row of a page doesn't join the first one of the next page", async () => {
   const row = (page: number, y: number, ...texts: readonly string[]) =>
     tag("TR", ...texts.map((text, at) => tag("TD", tag("P", { page, text, x: 10 + at * 90, y }))));
   const told = async (...tables: readonly Tag[]) =>
@@ -2284,7 +2284,7 @@ test("in tagged tables, headings and rows at the end of a page don't join those 
   );
 });
 
-test("a tagged text in columns is read in the order of its tags, also if there is only a little", async () => {
+test("a tagged text in columns is read in the order of its tags", async () => {
   const left = lines(10, 160, "1. The supplier delivers the goods", "to the customer within ten");
   const right = lines(210, 160, "days of the order.", "2. The customer pays in advance.");
   const told = await pdfText(
@@ -2301,7 +2301,7 @@ test("a tagged text in columns is read in the order of its tags, also if there i
   expect(told?.split(/\n+/).slice(1)).toEqual(texts);
 });
 
-test("a last row without figures stays below its headings, although a page number follows", async () => {
+test("the last row of a table stays aligned with its headings, even if a page number follows", async () => {
   const told = await linesOf(
     ...["Plate", "Owner", "Flat", "Fee"].map((text, at) => put(text, [10, 90, 170, 350][at] ?? 0, 180)),
     ...["AV 17", "Marsh", "3-502", "1,200"].map((text, at) => put(text, [10, 90, 170, 350][at] ?? 0, 165)),
@@ -2312,7 +2312,7 @@ test("a last row without figures stays below its headings, although a page numbe
   expect(last.indexOf("Lund")).toBe(headings.indexOf("Owner"));
 });
 
-test("rows of a list stay apart where a ruling line is close below a short text", async () => {
+test("rows stay separate if a ruling line is close below a short text", async () => {
   const rows = [
     ["No", "Name", "Share"],
     ["1", "Marsh", "32%"],

@@ -3,7 +3,7 @@
  * line by line, the cells' texts would interrupt each other.
  */
 import { isAmount } from "./figures.ts";
-import { cellsOf, columnsOf, goesOnAsWord, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
+import { cellsOf, columnsOf, continuesAsWord, isGap, isWide, type Line, neededRoom, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
 /** Lengths in this file are in em, that is, multiples of the font size. */
@@ -141,7 +141,7 @@ function joined(runs: readonly Run[], next: string): Run[] {
   return runs.map((run, at) => {
     if (at < runs.length - 1) return run;
     const text = run.text.trimEnd();
-    const goesOn = goesOnAsWord(text, next) || (isWide(text.at(-1) ?? "") && isWide(next));
+    const goesOn = continuesAsWord(text, next) || (isWide(text.at(-1) ?? "") && isWide(next));
     return { ...run, text: text + (goesOn ? "" : " ") + next };
   });
 }

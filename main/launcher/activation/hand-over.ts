@@ -8,7 +8,7 @@ import type { OpenDocumentActivation } from "./envelope.ts";
 import { RelayFile } from "./relay-file.ts";
 import { enqueuePptxActivation, spoolFolder } from "./spool.ts";
 
-export function leaveLaunchBehind(
+export function passOnLaunch(
   system: NodeJS.Platform,
   paths: AppPaths,
   uri: string | undefined,

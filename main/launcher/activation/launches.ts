@@ -6,7 +6,7 @@ import { logMain, tryOrLog } from "../log.ts";
 import { queueReopen } from "../quit/intent.ts";
 import type { Launcher } from "../state.ts";
 import { createEnvelope, readPptxActivationData } from "./envelope.ts";
-import { leaveLaunchBehind } from "./hand-over.ts";
+import { passOnLaunch } from "./hand-over.ts";
 import { RelayFile } from "./relay-file.ts";
 import { claimPptxActivations, spoolFolder } from "./spool.ts";
 import { queueXlsxDocuments } from "./workbooks.ts";
@@ -38,7 +38,7 @@ export function onSecondLaunch(launcher: Launcher, { args, workingFolder, data }
   if (launcher.quitting) {
     queueReopen(launcher);
     void tryOrLog("shutdown activation relay", () =>
-      leaveLaunchBehind(installation.system, app.paths, uri, createEnvelope(paths, id)),
+      passOnLaunch(installation.system, app.paths, uri, createEnvelope(paths, id)),
     );
     return;
   }

@@ -15,9 +15,9 @@ import type { Launcher } from "../state.ts";
 import { emitResourceSample } from "../supervision/resource-sample.ts";
 import { superviseServices } from "../supervision/watchdog.ts";
 import { consumePendingUpdateAttempt } from "../update/attempt-report.ts";
+import { reportDamagedStore } from "./damaged-store.ts";
 import type { FirstHost } from "./first-host.ts";
 import { installMacosFonts } from "./macos-fonts.ts";
-import { reportMendedStore } from "./mended-store.ts";
 import { bringUpServices } from "./services.ts";
 
 const SERVICES_ORIGIN = "https://127.0.0.1";
@@ -117,7 +117,7 @@ export async function startUp(
   launcher.startupState.update({ phase: "READY", message: "Lumaro 已启动" });
   appendLog("[main] Phase 1b-iii ready. Watchdog + notifications wired.");
   void consumePendingUpdateAttempt(launcher);
-  void reportMendedStore(launcher);
+  void reportDamagedStore(launcher);
   setTimeout(offerRecoveredWork, FIRST_SCREEN_MS, launcher).unref();
   setTimeout(settle, SETTLING_DELAY_MS, launcher).unref();
 }

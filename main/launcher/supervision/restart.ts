@@ -13,8 +13,8 @@ import {
   tryControlledBackendRecovery,
 } from "../../services/index.ts";
 import { logMain, tryOrLog } from "../log.ts";
+import { reportDamagedStore } from "../startup/damaged-store.ts";
 import type { ServicePlan } from "../startup/first-host.ts";
-import { reportMendedStore } from "../startup/mended-store.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { adoptServiceHost } from "./service-host.ts";
@@ -54,7 +54,7 @@ export async function restartServices(
         if (fate === "lost") await launcher.mainWindow.loadFrontend(urls.frontendUrl);
         launcher.activations.onFrontendLoaded();
         void launcher.decks.drain();
-        await reportMendedStore(launcher);
+        await reportDamagedStore(launcher);
       });
     },
   });

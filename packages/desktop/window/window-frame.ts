@@ -17,10 +17,10 @@ export interface FrameEvents {
 /**
  * The intervals for these checks: while the window is moved or resized, and otherwise. Each check needs two processes.
  */
-const LOOK_INTERVAL_MS = { changing: 250, resting: 1000 };
+const CHECK_INTERVAL_MS = { changing: 250, resting: 1000 };
 /** The number of checks after a change of state. A window manager needs some time, and may never make the change. */
-const STATE_LOOKS = 40;
-const STATE_LOOK_INTERVAL_MS = 25;
+const STATE_CHECKS = 40;
+const STATE_CHECK_INTERVAL_MS = 25;
 
 export class WindowFrame extends Observable<FrameEvents> {
   readonly #browser: Browser;
@@ -43,7 +43,7 @@ export class WindowFrame extends Observable<FrameEvents> {
   /** Reads the state. Like all changes here, this waits for its turn, and does nothing if the window has closed. */
   refresh(): Promise<void> {
     return this.#inTurn(async () => {
-      await this.#look();
+      await this.#check();
       const { width, height } = this.bounds;
       const isTooSmall = width < this.minimumSize.width || height < this.minimumSize.height;
       if (this.state === "normal" && isTooSmall) await this.#place({});
@@ -71,7 +71,7 @@ export class WindowFrame extends Observable<FrameEvents> {
       await this.refresh();
       const pace = this.#hasChanged ? "changing" : "resting";
       this.#hasChanged = false;
-      await delay(LOOK_INTERVAL_MS[pace], undefined, { ref: false });
+      await delay(CHECK_INTERVAL_MS[pace], undefined, { ref: false });
     }
   }
 
@@ -92,18 +92,18 @@ export class WindowFrame extends Observable<FrameEvents> {
   async #enter(state: WindowState): Promise<void> {
     if (this.state === state) return;
     await this.#set({ windowState: state });
-    for (let looks = 0; this.state !== state && looks < STATE_LOOKS; looks++) {
-      await delay(STATE_LOOK_INTERVAL_MS);
-      await this.#look();
+    for (let checks = 0; this.state !== state && checks < STATE_CHECKS; checks++) {
+      await delay(STATE_CHECK_INTERVAL_MS);
+      await this.#check();
     }
   }
 
   async #set(bounds: Protocol.Browser.Bounds): Promise<void> {
     await this.#browser.channel.send("Browser.setWindowBounds", { windowId: this.#windowId, bounds });
-    await this.#look();
+    await this.#check();
   }
 
-  async #look(): Promise<void> {
+  async #check(): Promise<void> {
     const found = await this.#browser.channel.send("Browser.getWindowForTarget", { targetId: this.#target.id });
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState: state = "normal" } = found.bounds;
     const before = { bounds: this.bounds, state: this.state };

@@ -29,27 +29,31 @@ const CARD = text(2, [100, 100, 300, 200], "Revenue", { fill: "DDEEFF" });
 
 const PLANTED: [string, string[], ...RegExp[]][] = [
   ["a tidy page", [line(2, 64, 40), panel(3, [64, 160, 500, 300]), line(4, 88, 184), picture(5, [680, 160, 536, 400])]],
-  ["8 px past the edge", [panel(2, [-8, 100, 100, 50])]],
-  ["9 px past it", [panel(2, [-9, 100, 100, 50])], /^\[minor] Out of bounds: e_2\(shape\) 9px past the left edge$/],
+  ["8 px past the page's edge", [panel(2, [-8, 100, 100, 50])]],
   [
-    "past two edges",
+    "9 px past the page's edge",
+    [panel(2, [-9, 100, 100, 50])],
+    /^\[minor] Out of bounds: e_2\(shape\) 9px past the left edge$/,
+  ],
+  [
+    "a shape past two edges of the page",
     [panel(2, [1210, 720, 100, 50])],
     /^Out of bounds: e_2\(shape\) 30px past the right edge, 50px past the bottom edge$/,
   ],
   [
-    "a stray in a group",
+    "a grouped shape past the page's edge",
     [group(2, [1300, 0, 90, 90], panel(3, [1300, 0, 50, 50]))],
     /e_2\(group\) 110px/,
     /e_3\(shape\) \[in group e_2] 70px/,
   ],
   [
-    "a collapsed frame",
+    "text in a frame without height",
     [text(2, [10, 10, 300, 0.4], "Hi")],
     /^Collapsed: e_2"Hi" carries text in a 300×0px box/,
     /^Text overflow/,
   ],
   [
-    "too much text",
+    "more text than its frame holds",
     [text(2, [10, 10, 300, 30], "a\nb\nc")],
     /^Text overflow: e_2"a b c" laid-out text runs \d+px past the bottom edge of its content box$/,
   ],
@@ -78,12 +82,12 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /^Broken word: e_5".*" is too narrow for "12\.84 亿元"/,
   ],
   [
-    "a narrow column",
+    "a table column narrower than its word",
     [tableXml([["Growth", "b"]], { id: 2, box: inEmu([10, 10, 80, 60]) })],
     /^Broken word: e_2\(table\) is too narrow/,
   ],
   [
-    "an unwrapped line",
+    "an unwrapped line longer than its frame",
     [text(2, [10, 10, 100, 40], WORDS, { body: 'wrap="none"' })],
     /e_2"Revenue grew in ev…" laid-out text runs \d+px past the right edge/,
   ],
@@ -98,7 +102,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /^Words off the page: e_2.* past the top edge and is cut off there; shorten/,
   ],
   [
-    "turned text that spills",
+    "turned text that runs out of its frame",
     [
       text(2, [10, 660, 300, 20], "a\nb\nc\nd").replace("<a:xfrm>", '<a:xfrm rot="60000">'),
       picture(3, [10, 685, 300, 30]),
@@ -108,7 +112,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /past its box and \d+px past the bottom edge of the slide$/,
   ],
   [
-    "more columns than a frame holds",
+    "more columns of vertical text than a frame holds",
     [text(2, [10, 10, 60, 100], "市场与竞争分析".repeat(4), { body: 'vert="eaVert"' })],
     /^Text overflow: e_2".*" columns run \d+px past the sides of its box$/,
   ],
@@ -151,7 +155,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     [text(2, [0, 0, 300, 28], WORDS), text(3, [200, 0, 300, 28], "Q2")],
     /positioned text bounds intersect by/,
   ],
-  ["a bite", [panel(2, [0, 0, 200, 100]), panel(3, [190, 50, 200, 100])], /panels intersect by 10×50px$/],
+  ["two crossing panels", [panel(2, [0, 0, 200, 100]), panel(3, [190, 50, 200, 100])], /panels intersect by 10×50px$/],
   ["a strip on a card's upper edge", [panel(2, [0, 100, 400, 300]), panel(3, [-4, 60, 300, 80])]],
   ["a badge on a card's corner", [CARD, text(3, [380, 80, 44, 44], "New", { fill: "C00000" })]],
   [
@@ -175,13 +179,13 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     [CARD, text(3, [350, 100, 300, 200], "\nCosts", { fill: "DDEEFF" })],
     /^Overlap: .* intersect by 50×200px$/,
   ],
-  ["a panel in a panel", [panel(2, [0, 0, 600, 400]), panel(3, [50, 50, 200, 100])]],
+  ["a panel inside another", [panel(2, [0, 0, 600, 400]), panel(3, [50, 50, 200, 100])]],
   [
     "text under a panel",
     [line(2, 100, 100), panel(3, [90, 90, 500, 200])],
     /^Covered: .* under filled e_3\(shape\) \(100% of its glyph samples\)$/,
   ],
-  ["text under a veil", [line(2, 100, 100), panel(3, [90, 90, 500, 200], "E5E7EB80")]],
+  ["text under a half-transparent panel", [line(2, 100, 100), panel(3, [90, 90, 500, 200], "E5E7EB80")]],
   [
     "text across an outline",
     [panel(2, [0, 0, 230, 300]), line(3, 100, 100)],
@@ -217,33 +221,33 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     "text beside an ellipse, in its box",
     [panel(2, [0, 0, 600, 600], "222222", { preset: "ellipse" }), text(3, [2, 2, 60, 30], "Note")],
   ],
-  ["10 px off its panel", [panel(2, [0, 0, 400, 300]), panel(3, [310, 20, 100, 50])]],
+  ["a panel that sticks out 10 px from the panel below it", [panel(2, [0, 0, 400, 300]), panel(3, [310, 20, 100, 50])]],
   [
-    "11 px off it",
+    "a panel that sticks out 11 px from the panel below it",
     [panel(2, [0, 0, 400, 300]), panel(3, [311, 20, 100, 50])],
     /^\[minor] Shape escape: e_3\(shape\) extends 11px past the right edge of its container e_2/,
   ],
   [
-    "white on white",
+    "white text on white",
     [line(2, 0, 0, { color: "FFFFFF" })],
     /^Low contrast: .*" text is drawn #FFFFFF on #FFFFFF beneath it, contrast 1\.0:1$/,
   ],
-  ["white on its own dark fill", [line(2, 0, 0, { color: "FFFFFF", fill: "102030" })]],
-  ["white on a dark highlight", [highlighted(line(2, 0, 0, { color: "FFFFFF" }), "0D84A1")]],
-  ["dark on a dark highlight", [highlighted(line(2, 0, 0), "202020")], /#222222 on #202020 beneath it/],
+  ["white text on its own dark fill", [line(2, 0, 0, { color: "FFFFFF", fill: "102030" })]],
+  ["white text on a dark highlight", [highlighted(line(2, 0, 0, { color: "FFFFFF" }), "0D84A1")]],
+  ["dark text on a dark highlight", [highlighted(line(2, 0, 0), "202020")], /#222222 on #202020 beneath it/],
   [
-    "white on a dark panel on its side",
+    "white text on a dark panel that is turned on its side",
     [onItsSide(panel(2, [200, 300, 400, 100], "202020")), text(3, [355, 160, 90, 30], "Hi", { color: "FFFFFF" })],
   ],
-  ["dark beside a dark freeform, in its box", [FREEFORM, text(3, [300, 10, 200, 30], "Note")]],
-  ["white on a picture", [picture(2, [0, 0, 600, 300]), line(3, 50, 50, { color: "FFFFFF" })]],
+  ["dark text beside a dark freeform, within its bounding box", [FREEFORM, text(3, [300, 10, 200, 30], "Note")]],
+  ["white text on a picture", [picture(2, [0, 0, 600, 300]), line(3, 50, 50, { color: "FFFFFF" })]],
   [
-    "grey on a dark veil",
+    "grey text on a half-transparent black panel",
     [panel(2, [0, 0, 600, 300], "00000080"), line(3, 50, 50, { color: "808080" })],
     /#808080 on #7F7F7F/,
   ],
   [
-    "partly on a dark panel",
+    "dark text partly on a dark panel",
     [panel(2, [0, 0, 200, 300], "202020"), line(3, 100, 100)],
     /^Low contrast: .* text \(x 1\d\d–\d+\) is drawn/,
     /Outline crossing/,
@@ -261,7 +265,7 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
   ["an unstyled table", [styledTable("{2d5abb26-0587-4c30-8999-92f81fd0307c}")]],
 ];
 
-test.each(PLANTED)("%s", async (_, shapes, ...findings) => {
+test.each(PLANTED)("layout audit: %s", async (_, shapes, ...findings) => {
   const found = auditSlideLayout(await pageOf(shapes));
   expect(found).toEqual(findings.map((finding) => expect.stringMatching(finding)));
   // If there were issues that can't be compared, the result would be inconclusive after each later edit of the page.
@@ -270,29 +274,29 @@ test.each(PLANTED)("%s", async (_, shapes, ...findings) => {
 
 test.each<(typeof PLANTED)[number]>([
   [
-    "only the frames meet",
+    "only the texts' frames overlap",
     [line(2, 100, 100), line(3, 100, 140)],
     /^\[minor] Overlap: .* box edges overlap by 400×20px but the certified/,
   ],
-  ["the glyphs meet", [line(2, 100, 100), line(3, 100, 105)], /^Overlap: .* intersect by 400×55px$/],
+  ["the glyphs of two texts overlap", [line(2, 100, 100), line(3, 100, 105)], /^Overlap: .* intersect by 400×55px$/],
   [
-    "glyphs meet outside their frames",
+    "the glyphs of two texts overlap outside their frames",
     [text(2, [0, 0, 300, 30], "aaa\nbbb\nccc"), line(3, 0, 48)],
     /text ink runs \d+px past the bottom/,
     /text ink intersect outside their frames$/,
   ],
   [
-    "glyphs reach a picture",
+    "the glyphs of a text reach a picture",
     [text(2, [0, 0, 300, 30], "aaa\nbbb\nccc"), picture(3, [0, 40, 99, 99])],
     /text ink runs/,
     /"aaa bbb ccc"'s out-of-frame text ink intersects e_3/,
   ],
-])("with known ink: %s", async (_, shapes, ...findings) => {
+])("layout audit with exact glyph bounds: %s", async (_, shapes, ...findings) => {
   const page = await pageOf(shapes, { metrics: new InkedMetrics() });
   expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
 });
 
-test("a layout's shapes are never at fault, but text stands on them", async () => {
+test("the layout audit reports no shape of the layout itself, but measures a text's contrast to it", async () => {
   const layout = [panel(20, [-200, 0, 900, 200], "102030")];
   expect(auditSlideLayout(await pageOf([line(2, 50, 50, { color: "FFFFFF" })], { layout }))).toEqual([]);
   expect(auditSlideLayout(await pageOf([line(2, 50, 50)], { layout }))).toEqual([
@@ -320,17 +324,17 @@ test.each<[string, string, ...RegExp[]]>([
   ["a tag on a bar", panel(2, [100, 670, 200, 40])],
   ["a picture to the page's edges", picture(2, [640, 0, 640, 720])],
   ["a frame without a ground", line(2, 64, 640)],
-])("bars, rules and logos of the template: %s", async (_, shape, ...findings) => {
+])("layout audit beside the template's bars, rule and logo: %s", async (_, shape, ...findings) => {
   const page = await pageOf([shape], { layout: BARS });
   expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
 });
 
-test("a card half on the template's bar at the page's side hides that", async () => {
+test("the layout audit reports a card that covers half of the template's side bar", async () => {
   const page = await pageOf([panel(2, [100, 200, 500, 300])], { layout: [panel(24, [0, 0, 170, 720], "102030")] });
   expect(auditSlideLayout(page)).toEqual([expect.stringMatching(/^Covered: e_2\(shape\) hides 70×300px/)]);
 });
 
-test("a chart's labels are crowded in a small frame only", async () => {
+test("the layout audit reports overlapping chart labels in a small frame, and none in a large one", async () => {
   const categories = Array.from({ length: 9 }, (_, index) => `C${index}`);
   const findingsAt = async (width: number) => {
     const [x, y, cx, cy] = inEmu([0, 0, width, 500]);
@@ -352,7 +356,7 @@ test("a chart's labels are crowded in a small frame only", async () => {
   ]);
 });
 
-test("a chart's words that can't be told from the page are named, and those on its bars are not", async () => {
+test("the layout audit reports chart text with too little contrast to the page", async () => {
   const [x, y, cx, cy] = inEmu([100, 100, 800, 500]);
   const findingsIn = async (textColor: string) => {
     const series = [{ name: "S", values: [3, 5] }];
@@ -373,7 +377,7 @@ test("a chart's words that can't be told from the page are named, and those on i
   ]);
 });
 
-test("a line chart's words are judged by what is behind the chart, and not by its lines", async () => {
+test("the contrast of a line chart's text is measured to what is behind the chart, and not to its lines", async () => {
   const [x, y, cx, cy] = inEmu([100, 100, 800, 500]);
   const series = [{ name: "S", values: [3, 5, 4] }];
   const look = { textColor: "#FFFFFF", seriesColors: ["#FFFFFF"], dataLabels: true, offset: { x, y, cx, cy } };
@@ -390,8 +394,8 @@ test("a line chart's words are judged by what is behind the chart, and not by it
 
 test.each([
   ["stacked bars", "barStacked"],
-  ["an area", "area"],
-])("numbers on %s are judged by the colour that is painted there", async (_, kind) => {
+  ["an area chart", "area"],
+])("the contrast of data labels on %s is measured to the colour that is painted there", async (_, kind) => {
   const [x, y, cx, cy] = inEmu([100, 100, 800, 500]);
   const series = [{ name: "S", values: [3, 5, 4] }];
   const look = { seriesColors: ["#14213D"], dataLabels: true, offset: { x, y, cx, cy } };
@@ -405,7 +409,7 @@ test.each([
   expect(findingsOn(240)).toEqual([expect.stringMatching(/^Low contrast: e_\d+\(chart\) text/)]);
 });
 
-test("the values of neighbouring bars that cross at half a line's height are crowded", async () => {
+test("the layout audit reports data labels of neighbouring bars that overlap by half a line's height", async () => {
   const [x, y, cx, cy] = inEmu([0, 0, 500, 400]);
   const values = [12680, 13240, 13800];
   const series = values.map((value) => ({ name: `${value}`, values: [value, value, value] }));
@@ -417,7 +421,7 @@ test("the values of neighbouring bars that cross at half a line's height are cro
 });
 
 test.skipIf(corpusDecks().length === 0)(
-  "real pages give sound texts, and no finding is new against itself",
+  "reports on real decks have no NaN or undefined, and an audit compared with itself shows no change",
   { timeout: 120_000 },
   async () => {
     for (const { name, bytes } of corpusDecks()) {
@@ -440,23 +444,23 @@ test.skipIf(corpusDecks().length === 0)(
 
 test.each<[string, string, ...RegExp[]]>([
   [
-    "words across a template's outline",
+    "text across the outline of the template's freeform",
     text(3, [350, 200, 500, 60], WORDS),
     /^Covered: e_3".*" lies with \d\d% of it on/,
   ],
-  ["words beside it, in its box", text(3, [420, 20, 170, 30], "Note")],
+  ["text beside the template's freeform, within its bounding box", text(3, [420, 20, 170, 30], "Note")],
   [
-    "a table across a template's drawing",
+    "a table across the template's picture",
     tableXml([["a"]], { id: 3, box: inEmu([600, 300, 500, 300]) }),
     /^Covered: e_3/,
   ],
-])("%s", async (_, shape, ...findings) => {
+])("layout audit beside the template's drawings: %s", async (_, shape, ...findings) => {
   const layout = [FREEFORM.replace("202020", "C0A060"), picture(21, [800, 200, 450, 450])];
   const issues = auditSlideLayout(await pageOf([shape], { layout })).filter((issue) => issue.includes("drawing"));
   expect(issues).toEqual(findings.map((finding) => expect.stringMatching(finding)));
 });
 
-test("words that are lost on a photograph are found by who can paint the page", async () => {
+test("the layout audit finds dark text on a dark photograph when it can paint the page", async () => {
   const page = await pageOf([picture(2, [0, 0, 1280, 720]), line(3, 64, 40), line(4, 64, 400, { color: "FFFFFF" })]);
   const paint = (_: unknown, width: number) => {
     const height = Math.round((width * 9) / 16);

@@ -10,7 +10,7 @@ const overlap = (size: string, words = "Sales", page = "P1 (index 0): ") =>
 const faint = (colors: string, contrast: number) =>
   `P1 (index 0): Low contrast: e_2(chart) text (x 2–733) is drawn ${colors} beneath it, contrast ${contrast}:1`;
 
-test("a crowded page is capped, and the block still counts its minor issues", () => {
+test("the audit's text lists at most 12 issues and 8 minor ones, and counts the others", () => {
   const issues = [
     ...times(13, (n) => normalIssue("overflow", `N${n}`)),
     ...times(10, (n) => minorIssue("oob", `M${n}`)),
@@ -36,7 +36,7 @@ test.each([
   ["0", "0", ["… +2 more minor: …"]],
   ["1x", "-1", ["[minor] A", "… +1 more minor: B"]],
   ["abc", "", ["[minor] A", "[minor] B"]],
-])("the minor limits %j and %j", (PPTX_AUDIT_MINOR_MAX, PPTX_AUDIT_MINOR_ENUM_CHARS, lines) => {
+])("minor audit issues within the limits %j and %j", (PPTX_AUDIT_MINOR_MAX, PPTX_AUDIT_MINOR_ENUM_CHARS, lines) => {
   const issues = [minorIssue("oob", "A"), minorIssue("oob", "B")];
   expect(
     displayLayoutIssues(
@@ -46,7 +46,7 @@ test.each([
   ).toEqual(lines);
 });
 
-test("warnings alone pass", () => {
+test("an audit that has only warnings says that the page has passed", () => {
   expect(formatAudit([])).toMatch(/^\n<layout-audit>✅ Passed: .*<\/layout-audit>$/);
   expect(formatAudit(["page 2: [warning] W"])).toMatch(/✅ Passed: .*\nWarnings: 1/);
 });
@@ -75,7 +75,7 @@ test.each([
     'Out of bounds: e_3"Sales" 50px past the left edge',
   ],
   ["uncompared", "page could not be rendered", "page could not be rendered"],
-] as const)("%s: %s, then %s", (verdict, before, after) => {
+] as const)("diffAuditIssues finds %s: %s, then %s", (verdict, before, after) => {
   expect(diffAuditIssues([before], [after, "[warning] W"])).toEqual({
     introduced: [],
     preExisting: [],
@@ -86,7 +86,7 @@ test.each([
   });
 });
 
-test("the delta's block says what the change caused", () => {
+test("formatAuditDelta says which issues a change has caused, or that this can't be known", () => {
   const block = (before: string[], after: string[]) => formatAuditDelta(diffAuditIssues(before, after));
   const old = overlap("12×30");
   expect(block([old], [old])).toMatch(

@@ -5,12 +5,12 @@ import { rewrappedTextIssues } from "./rewrapped-texts.ts";
 const SENTENCE = "门店全部开业，客流上升";
 
 test.each([
-  ["ends a line within a word", "设计确认", 80, 64, 'reads "设计确 / 认"'],
-  ["leaves a single letter behind a longer text", SENTENCE, 220, 204, "升"],
-  ["ends a line between two words", "设计确认", 80, 44, undefined],
+  ["breaks within a word", "设计确认", 80, 64, 'reads "设计确 / 认"'],
+  ["leaves a single character on its last line", SENTENCE, 220, 204, "升"],
+  ["breaks between two words", "设计确认", 80, 44, undefined],
   ["is a sentence", SENTENCE, 220, 130, undefined],
   ["had two lines already", "设计确认", 64, 62, undefined],
-])("a label that no longer fits on its line is reported, unless it breaks well: one that %s", async (...row) => {
+])("a label that has begun to wrap is reported only if it breaks badly: a label that %s", async (...row) => {
   const [, words, was, now, finding] = row;
   const [before, after] = await Promise.all([was, now].map((w) => pageOf([text(2, [100, 100, w, 60], words)])));
   expect(rewrappedTextIssues(before!, after!).join()).toEqual(finding ? expect.stringContaining(finding) : "");

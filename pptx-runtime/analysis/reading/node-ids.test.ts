@@ -7,11 +7,11 @@ const node = (sourceId: string, durableId?: string, ...durableAliases: string[])
 const group = (sourceId: string, ...children: RenderNode[]) => ({ type: "group", sourceId, children }) as RenderNode;
 
 test.each([
-  ["the shape id comes first", [node("a", "e_ab", "e_2")], ["e_2"]],
-  ["an alias that is no shape id is passed over", [node("a", "e_ab", "e_cd")], ["e_ab"]],
-  ["a node doesn't collide with itself", [node("a", "e_2", "e_2")], ["e_2"]],
-  ["an alias that is another's id is neither's", [node("a", "e_ab", "e_2"), node("b", "e_2")], ["e_ab", "b"]],
-  ["a group's children count", [node("a", "e_2"), group("g", node("b", "e_2"))], ["a", "g", "b"]],
-])("%s", (_, nodes, toolIds) => {
+  ["a node with a durable id too", [node("a", "e_ab", "e_2")], ["e_2"]],
+  ["a node without a shape id", [node("a", "e_ab", "e_cd")], ["e_ab"]],
+  ["a node that has it twice", [node("a", "e_2", "e_2")], ["e_2"]],
+  ["two nodes, one of which has it as an alias", [node("a", "e_ab", "e_2"), node("b", "e_2")], ["e_ab", "b"]],
+  ["two nodes, one of them in a group", [node("a", "e_2"), group("g", node("b", "e_2"))], ["a", "g", "b"]],
+])("tools show a node under its shape id, unless another has that too: %s", (_, nodes, toolIds) => {
   expect(depthFirst(nodes).map((each) => projectedNodeId(each, collidingToolIds(nodes)))).toEqual(toolIds);
 });

@@ -30,7 +30,7 @@ const EXAMPLE = [
   picture(12, [680, 160, 536, 400]).replace("<a:xfrm>", '<a:xfrm rot="156000">'),
 ];
 
-test("a page's dump", async () => {
+test("formatSlideDump lists each element with its position, size, colours and text", async () => {
   expect(formatSlideDump(await pageOf(EXAMPLE))).toBe(`Canvas 1280×720px
 e_2 | text | pos(64,40) size 1152×80 font 40px | text#1F2937
 Quarterly results
@@ -69,7 +69,7 @@ test("a page's dump tells how letters look now, in tables and shrunk texts as we
   expect(dump).toContain("e_4 | text | title placeholder |");
 });
 
-test("who reads a deck in Arabic is told from which side", async () => {
+test("directionNote says that an Arabic deck is read from the right, and nothing of a mostly English one", async () => {
   const arabic = await pageOf([
     text(2, [0, 0, 600, 40], "العمل يسير وفق الخطة"),
     text(3, [0, 90, 600, 40], "KPI 2024"),
@@ -82,7 +82,7 @@ test("who reads a deck in Arabic is told from which side", async () => {
   ]);
 });
 
-test("wrapped lines are joined again, and a table reads row by row", async () => {
+test("collectNodeInfos joins wrapped lines, and gives a table's text row by row", async () => {
   const page = await pageOf([
     text(2, [0, 0, 90, 300], "one two three four\nfive"),
     tableXml(
@@ -96,13 +96,13 @@ test("wrapped lines are joined again, and a table reads row by row", async () =>
   expect(collectNodeInfos(page).map((info) => info.text)).toEqual(["one two three four\nfive", "a\tb\nc\td"]);
 });
 
-test("what is written from the right is told in the order in which it is read, however its lines break", async () => {
+test("collectNodeInfos gives right-to-left text in reading order, also across wrapped lines", async () => {
   const words = "תוכנית העבודה לשנת 2026 עם Acme Cloud, ועוד מילים רבות";
   const [info] = collectNodeInfos(await pageOf([text(2, [100, 100, 220, 300], words, { px: 20 })]));
   expect(info?.text).toBe(words);
 });
 
-test("cells behind a merged one keep their places", async () => {
+test("collectNodeInfos keeps the column of a cell after a merged one", async () => {
   const merged = tableXml([["a", "", "c"]], { id: 2 })
     .replace("<a:tc>", '<a:tc gridSpan="2">')
     .replace(/(<a:tc gridSpan.*?<\/a:tc>)<a:tc>/s, '$1<a:tc hMerge="1">');
@@ -110,7 +110,7 @@ test("cells behind a merged one keep their places", async () => {
   expect(table?.text).toBe("a\t\tc");
 });
 
-test("a diagram can be edited as a whole, but not the shapes that show it", async () => {
+test("a SmartArt diagram can be edited as a whole, but its shapes can't", async () => {
   const box = [10, 10, 200, 100] as const;
   const grouped = await pageOf([group(2, box, text(3, box, "Step"))]);
   const page = { ...grouped, nodes: grouped.nodes.map((node) => ({ ...node, diagram: true })) };
@@ -118,7 +118,7 @@ test("a diagram can be edited as a whole, but not the shapes that show it", asyn
   expect(formatSlideDump(page)).toContain("e_3 | text | part of a SmartArt diagram (read-only)");
 });
 
-test("neither a sub-group's children nor those of a layout's group can be edited", async () => {
+test("the children of nested groups and of the layout's groups can't be edited", async () => {
   const box = [10, 10, 200, 100] as const;
   const page = await pageOf([group(2, box, group(3, box, panel(4, box)))], {
     layout: [group(20, box, text(21, box, "Logo"))],
@@ -132,7 +132,7 @@ test("neither a sub-group's children nor those of a layout's group can be edited
   expect(formatSlideDump(page)).toContain("e_4 | shape | nested in a sub-group (read-only;");
 });
 
-test("the outline, compact and by element", async () => {
+test("formatNativeDeckOutline lists a deck by page or by element, and cuts its text at maxChars", async () => {
   const slides = [await pageOf([]), await pageOf(EXAMPLE)];
   const deck = { revision: 12, sizeEmu: { cx: 12192000 }, slides, slideIds: ["s_1", "s_2"] };
   expect(
@@ -176,7 +176,7 @@ test("the outline, compact and by element", async () => {
   expect(cut).toMatch(/\S\n… outline truncated.*for more\.$/);
 });
 
-test("a slide state's lengths and font sizes become pixels, and nothing else does", () => {
+test("stateGeometryToPx and stateFontsToPx turn lengths and font sizes into pixels, and keep all else", () => {
   const state = [
     {
       transform: { offset: { x: 609600 }, rot: 5400000 },

@@ -20,7 +20,7 @@ const CARD = [
   ),
 ];
 
-test("a page's composition", async () => {
+test("renderPageMarkdown shows a page's rows and columns, its style values and its free room", async () => {
   const page = await pageOf([
     picture(3, [0, 0, 1280, 720]),
     text(2, [64, 40, 1152, 80], "Quarterly results", { px: 32 }),
@@ -51,20 +51,20 @@ test("a page's composition", async () => {
   ]);
 });
 
-test("a grouped card shows as the card it is", async () => {
+test("renderPageMarkdown shows a grouped card like an ungrouped one", async () => {
   expect(renderPageMarkdown(await pageOf([group(7, [64, 160, 560, 400], ...CARD)]), 1)).toContain(
     "| 22-78% | ▢ **Revenue up 12%** `24px blue` · Costs flat `18px` |",
   );
 });
 
-test("of two equal free regions the upper is taken, and a minimum rules out a larger sliver", async () => {
+test("largestFreeRegion takes the upper of two equal regions, and skips one that is larger but below the minimum size", async () => {
   expect(largestFreeRegion(await pageOf([panel(2, [0, 240, 1280, 240])]))).toEqual({ x: 0, y: 0, w: 1, h: 1 / 3 });
   const page = await pageOf([panel(2, [0, 80, 1280, 400]), panel(3, [320, 480, 960, 240])]);
   expect(largestFreeRegion(page)).toEqual({ x: 0, y: 0, w: 1, h: 1 / 9 });
   expect(largestFreeRegion(page, { w: 0.25, h: 0.14 })).toEqual({ x: 0, y: 2 / 3, w: 0.25, h: 1 / 3 });
 });
 
-test("whitespace counts neither a frame's empty part nor a shape in the page's colour", async () => {
+test("the whitespace report counts the empty part of a text frame and shapes in the background's colour as empty", async () => {
   const slides = await pagesOf(
     [text(2, [0, 0, 1280, 600], "Hi"), panel(3, [0, 300, 900, 300], "FFFFFF")],
     [panel(2, [0, 0, 640, 720])],
@@ -75,7 +75,7 @@ test("whitespace counts neither a frame's empty part nor a shape in the page's c
   expect(formatLayoutWhitespace({ slides }, [9])).toBeUndefined();
 });
 
-test("density flags thin cards on content pages only", async () => {
+test("the density report flags sparse, empty and invisible cards, but not on the first page", async () => {
   const shapes = [
     ...CARD,
     panel(3, [680, 160, 200, 200]),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { visibleRects } from "../index.ts";
 import { pageOf, panel } from "../testing/pages.ts";
 
-test("a template's slanted shape takes only the room that it paints", async () => {
+test("the visible rectangles of a template's triangle cover only what it paints", async () => {
   const path =
     '<a:path w="2" h="1"><a:moveTo><a:pt x="0" y="1"/></a:moveTo><a:lnTo><a:pt x="2" y="1"/></a:lnTo><a:lnTo><a:pt x="2" y="0"/></a:lnTo><a:close/></a:path>';
   const wedge = panel(3, [80, 320, 1200, 400]).replace(
@@ -15,7 +15,7 @@ test("a template's slanted shape takes only the room that it paints", async () =
   expect([isTaken(200, 400), isTaken(1200, 400), isTaken(200, 715)]).toEqual([false, true, true]);
 });
 
-test("a turned bar takes the room where it is seen", async () => {
+test("the visible rectangle of a rotated bar is where the bar is drawn", async () => {
   const bar = panel(3, [610, 50, 60, 620], "C00000").replace("<a:xfrm>", '<a:xfrm rot="5400000">');
   expect(visibleRects(await pageOf([], { layout: [bar] }))).toMatchObject([
     { x: 330, y: 330, w: 620, h: expect.closeTo(60) },

@@ -14,7 +14,7 @@ const gradient = (...[from, to]: [string, string]) =>
 const styleOn = async (layout: readonly string[], color: string) =>
   houseStyle([await pageOf([text(2, [64, 200, 1100, 300], WORDS, { px: 24, color })], { layout })], 0);
 
-test("what is added to a page can be read on what the template paints behind its content", async () => {
+test("new content is styled for the template's panel that it stands on, and not for the background behind that", async () => {
   const onPanel = await styleOn([panel(5, FULL, "333333"), panel(6, [40, 40, 1200, 600], "FFFFFF")], "222222");
   expect(onPanel).toMatchObject({ background: "#FFFFFF", paper: "#FFFFFF", detail: { color: "#222222" } });
   expect(styleOnCard(onPanel)).toBe(onPanel);
@@ -26,7 +26,7 @@ test.each([
   ["an even dark gradient", gradient("0B1B3A", "13315C"), "FFFFFF", { fill: "#13315C", text: "#FFFFFF" }, undefined],
   ["a dark gradient", gradient("000000", "13315C"), "FFFFFF", { fill: "#13315C", text: "#FFFFFF" }, "#13315C"],
   ["a light gradient", gradient("FFFFFF", "BFD0E8"), "222222", { fill: "#FFFFFF", text: "#222222" }, "#FFFFFF"],
-])("on %s, charts and tables stand on paper as dark or light as the page", async (_, ground, color, body, card) => {
+])("on %s, new charts and tables get a similarly dark or light background", async (_, ground, color, body, card) => {
   const page = await pageOf([text(2, [64, 200, 1100, 300], WORDS, { px: 24, color })], { layout: [ground] });
   const colors = new Map([
     ["bg1", "#FFFFFF"],
@@ -38,14 +38,14 @@ test.each([
 });
 
 test.each(["FFFFFF", "CCCCCC"])(
-  "on a mid blue with text in %s, what is added is white, though black could be read better",
+  "new text on a mid-blue background is white, though black has more contrast, where the page's text is %s",
   async (color) => {
     const { detail, table } = await styleOn([panel(5, FULL, "1F84C0")], color);
     expect([detail.color, table.body.text]).toEqual(["#FFFFFF", "#FFFFFF"]);
   },
 );
 
-test("a page whose only text is stressed gets content in the deck's own colour", async () => {
+test("new text on a page that has only emphasised text gets the deck's usual text colour", async () => {
   const words = "What becomes of the old telephones in your drawer?";
   const pages = ["222222", "222222", "C2410C"].map((color) => [text(2, [60, 60, 900, 200], words, { color })]);
   const { detail, table } = houseStyle(await pagesOf(...pages), 2);
@@ -54,7 +54,7 @@ test("a page whose only text is stressed gets content in the deck's own colour",
   expect(ofOrangeDeck.color).toBe("#C2410C");
 });
 
-test("text on a page of coloured headings has the colour of the small details below them", async () => {
+test("new text on a page of coloured headings gets the colour of the small texts below them", async () => {
   const title = text(2, [60, 40, 1100, 60], "Four steps", { px: 48, color: "0393E4" });
   const steps = [0, 1, 2].flatMap((at) => [
     text(3 + at, [60 + 300 * at, 200, 250, 30], "January", { px: 24, color: "0393E4" }),
@@ -65,7 +65,7 @@ test("text on a page of coloured headings has the colour of the small details be
   expect(houseStyle(pages, 0).detail.color).toBe("#222222");
 });
 
-test("a deck's accent is what all its pages have, such as a red rule, and not the colour of one page's cards", async () => {
+test("a deck's accent is a colour that recurs on its pages, such as a red line's, and not that of one page's cards", async () => {
   const title = [panel(2, [60, 40, 80, 5], "9C2F2F"), text(3, [60, 60, 900, 60], "Sales", { px: 40 })];
   const label = text(4, [60, 10, 900, 20], "Trends", { color: "9C2F2F" });
   const cards = [5, 6, 7, 8].map((id) => panel(id, [300 * (id - 5), 200, 280, 300], "1E88E5"));
@@ -77,7 +77,7 @@ test("a deck's accent is what all its pages have, such as a red rule, and not th
   expect([0, 2].map((at) => houseStyle(slides, at).accent)).toEqual(["#9C2F2F", "#9C2F2F"]);
 });
 
-test("on an even picture, charts stand bare, and tables on paper in its colours", async () => {
+test("on an evenly coloured picture, new charts get no background, and new tables one in the picture's colours", async () => {
   const page = await pageOf([picture(5, FULL), text(2, [64, 200, 1100, 300], WORDS, { px: 24 })]);
   const parchment = Array.from({ length: 18 }, (_, row) =>
     Array.from({ length: 32 }, () => (row ? "#E0C090" : "#B03030")),
@@ -88,14 +88,14 @@ test("on an even picture, charts stand bare, and tables on paper in its colours"
   expect(style).toMatchObject({ background: "#E0C090", accent: "#B03030", table: { body: { fill: "#F1E3CD" } } });
 });
 
-test("a title in a text box and a footnote say nothing of how a page writes", async () => {
+test("the colour of new text isn't taken from a title in a text box or from a footnote", async () => {
   const title = text(2, [60, 40, 1100, 60], "Sales by region", { px: 40, color: "0393E4" });
   const note = text(3, [60, 600, 1100, 30], `Source: ${WORDS}`, { px: 12, color: "7F7F7F" });
   const pages = await pagesOf([title, note], [title, text(3, [60, 160, 1100, 400], WORDS, { px: 24 })]);
   expect(houseStyle(pages, 0).detail.color).toBe("#222222");
 });
 
-test("a page that says no more than its title tells nothing of the size of running text", async () => {
+test("the size of new body text isn't taken from a page that has only a title", async () => {
   const title = text(2, [60, 40, 1100, 60], WORDS, { px: 52 }).replace(
     "<p:nvPr/>",
     '<p:nvPr><p:ph type="title"/></p:nvPr>',
@@ -103,7 +103,7 @@ test("a page that says no more than its title tells nothing of the size of runni
   expect(houseStyle([await pageOf([title])], 0).bodyPt).toBeLessThan(20);
 });
 
-test("text added below large titles in their places is smaller than these", async () => {
+test("new body text is smaller than the title placeholder above it", async () => {
   const title = text(2, [60, 40, 600, 60], "Sales", { px: 36 }).replace(
     "<p:nvPr/>",
     '<p:nvPr><p:ph type="title"/></p:nvPr>',
@@ -112,8 +112,8 @@ test("text added below large titles in their places is smaller than these", asyn
 });
 
 test.each([
-  ["in its size, but without the bold of its figures", 3, { fontSize: 18 }],
-  ["but not in the size of a crowded one", 14, { fontSize: undefined }],
+  ["with its font size, but without the bold of its numbers", 3, { fontSize: 18 }],
+  ["but without the font size of a crowded one", 14, { fontSize: undefined }],
 ])("a new table looks like the deck's own, %s", async (_, rows, expected) => {
   const cells = [["Step", "Time"], ...Array.from({ length: rows }, (_, at) => [`Part ${at}`, `${at}.5 months`])];
   const bold = (words: string) => new RegExp(`<a:rPr([^>]*)/>(?=<a:t>${words})`, "g");
@@ -128,7 +128,7 @@ test.each([
   });
 });
 
-test("a new table is a plain grid where the deck's own are, without the colour of a marked row", async () => {
+test("a new table is a plain grid like the deck's own, without the fill of a highlighted row", async () => {
   const cells = ["Step", "Plan", "Build", "Sell", "Repair"].map((name, at) => [name, `${at} months`]);
   const sides = ["L", "R", "T", "B"].map((side) => `<a:ln${side} w="12700">${solidFillXml("000000")}</a:ln${side}>`);
   const lined = tableXml(cells, { id: 3, box: inEmu([60, 100, 1000, 500]) }).replace(
@@ -145,7 +145,7 @@ test("a new table is a plain grid where the deck's own are, without the colour o
   expect(look.band).toBeUndefined();
 });
 
-test("a new table can be read where the deck's own has white words, on a dark picture as on white paper", async () => {
+test("a new table's text can be read on white and on a dark picture, though that of the deck's own table is white", async () => {
   const cells = [
     ["Step", "Time"],
     ["Plan", "4 months"],
@@ -163,7 +163,7 @@ test("a new table can be read where the deck's own has white words, on a dark pi
   expect(dark.body).toMatchObject({ fill: "#1B4A5C", text: "#FFFFFF" });
 });
 
-test("what a page's own panel bears stands on its colour, within the margins that the deck keeps there", async () => {
+test("new content on a page-sized panel is styled for the panel's colour, and keeps the deck's margins on it", async () => {
   const frame = [panel(2, FULL, "F7B801"), panel(3, [40, 40, 1200, 640], "FFFFFF")];
   const title = text(4, [60, 60, 1160, 60], "Title", { px: 36 });
   const body = text(5, [100, 160, 1080, 480], WORDS, { px: 24 });
@@ -173,7 +173,7 @@ test("what a page's own panel bears stands on its colour, within the margins tha
   expect(area).toEqual({ x: 100 / 1280, y: 160 / 720, w: 1080 / 1280, h: 480 / 720 });
 });
 
-test("a bar is part of a deck's look on every page that has it, and a photo isn't", async () => {
+test("pagesWithPictureBackground lists pages with a picture across their full width, but not with a smaller photo", async () => {
   const bar = picture(2, [0, 0, 1280, 90]);
   expect(pagesWithPictureBackground(await pagesOf([bar], [picture(2, [700, 100, 500, 500])], [bar]))).toEqual([0, 2]);
 });

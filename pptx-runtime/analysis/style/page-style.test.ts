@@ -12,7 +12,7 @@ const BODY = [
   text(22, [64, 690, 400, 30], "Source", { px: 12 }),
 ];
 
-test("a content page's style", async () => {
+test("inferPageStyle reads the fonts, colours, cards and columns of a content page", async () => {
   expect(inferPageStyle(await pageOf([title(32), ...BODY]), "#C2410C")).toMatchObject({
     title: { fontSize: 24, color: "#102A43", x: 0.05, y: 0.05 },
     titleRule: { width: 0.1, height: 3 / 720 },
@@ -25,7 +25,7 @@ test("a content page's style", async () => {
   });
 });
 
-test("a cover's headline is no interior title, and the nearest content page lends its style", async () => {
+test("inferPageStyle takes no title style from a cover, for which the nearest content page is the style donor", async () => {
   const [cover, content] = [
     [title(48), ...BODY],
     [title(32), ...BODY],
@@ -38,7 +38,7 @@ test("a cover's headline is no interior title, and the nearest content page lend
   expect(pickStyleDonorIndex(slides.slice(3), 0)).toBeUndefined();
 });
 
-test("the accent is the vivid colour, however rare", async () => {
+test("a deck's accent is its most vivid colour, however rare", async () => {
   expect(inferDeckAccent(await pagesOf([title(32)], BODY))).toBe("#C2410C");
   expect(inferDeckAccent(await pagesOf([title(32)]))).toBe("#2563EB");
 });

@@ -14,7 +14,7 @@ const STYLE = { accent: "#C2410C", palette: ["#F3F4F6", "#C2410C", "#2563EB"], c
 const CHART = { chartKind: "pie", categories: ["a", "b"], series: [{ name: "S", values: [1, 2] }] } as const;
 const inPx = ({ x, y, w, h }: typeof HALF) => [x * 1280, y * 720, w * 1280, h * 720].map(Math.round);
 
-test("a chart stands on a card, in the page's vivid colours, and its caption where a table's would", async () => {
+test("a new chart gets a card, the page's vivid colours, and its caption in the same place as a table's", async () => {
   expect(chartMarkColors(STYLE, 3)).toEqual(["#C2410C", "#2563EB", expect.stringMatching(/^#[D-E]/)]);
   const dark = { accent: "#3A4E9A", palette: ["#00E5A8"], background: "#0A1128" };
   expect([1, 2].map((count) => chartMarkColors(dark, count)[0])).toEqual(["#00E5A8", "#3A4E9A"]);
@@ -53,7 +53,7 @@ test.each(["#8D99AE", "#FF6600"])("two lines in shades of %s stand out from the 
   expect(Math.min(...colors.map((color) => contrastRatio(color, 1)))).toBeGreaterThan(2);
 });
 
-test("on a picture, a chart stands on a card, unless the deck's other charts do without", async () => {
+test("a new chart on a picture gets a card, unless the deck's other charts have none", async () => {
   const page = [picture(2, [0, 0, 1280, 720]), text(3, [60, 40, 900, 60], "Sales", { px: 40 })];
   const offset = { x: 635000, y: 1905000, cx: 6350000, cy: 3810000 };
   const target = { slide: 0 };
@@ -71,7 +71,7 @@ test("on a picture, a chart stands on a card, unless the deck's other charts do 
   expect(cardAmong(slides)).toBeUndefined();
 });
 
-test("a pie in a theme's colours has its accents, and not the colour of titles", async () => {
+test("a new pie has the theme's accent colours, and not the colour of titles", async () => {
   const colors = new Map(
     Object.entries({ tx2: "#0B3C5D", accent1: "#1D70A8", accent2: "#F2A541", accent3: "#3A9E8F", accent4: "#D1495B" }),
   );
@@ -81,7 +81,7 @@ test("a pie in a theme's colours has its accents, and not the colour of titles",
   expect(op.pointColors).toEqual([["#1D70A8", "#F2A541", "#D1495B"]]);
 });
 
-test("a chart has the colour that leads the deck or its other charts, and not the one that marks exceptions", async () => {
+test("a new chart has the main colour of the deck or of its other charts, and not that of emphasised words", async () => {
   const stressed = text(3, [60, 200, 900, 200], "Late in three regions, and on time in all of the others", {
     color: "333333",
   }).replace(
@@ -108,7 +108,7 @@ test.each([
   ["line", [12, 12, 10], false],
   ["line", [4, 5, 3], true],
   ["bar", [12, 12, 10], true],
-])("the values of a %s chart beside %j are written out: %s", async (chartKind, values, dataLabels) => {
+])("a new %s chart whose second series is %j has data labels: %s", async (chartKind, values, dataLabels) => {
   const series = [
     { name: "Hours", values: [19, 14, 9] },
     { name: "Target", values },
@@ -119,10 +119,10 @@ test.each([
 });
 
 test.each([
-  ["three-digit values of two series in half a page get wider bars", 0.45, 4, [120, 118], [true, 60]],
-  ["those that fit stay as they are", 0.9, 4, [120, 118], [true, undefined]],
-  ["three years of five-digit months are told by the axis", 0.9, 6, [12680, 13940, 15120], [false, undefined]],
-  ["one series of long values has the room between its bars", 0.9, 6, [12680], [true, undefined]],
+  ["two series of three-digit values in half a page get data labels and wider bars", 0.45, 4, [120, 118], [true, 60]],
+  ["two series whose data labels fit get the usual bars", 0.9, 4, [120, 118], [true, undefined]],
+  ["three series of five-digit values get gridlines instead", 0.9, 6, [12680, 13940, 15120], [false, undefined]],
+  ["a single series of five-digit values gets data labels", 0.9, 6, [12680], [true, undefined]],
 ])("%s", async (_, w, months, values, [dataLabels, gapWidthPct]) => {
   const categories = Array.from({ length: months }, (_month, at) => `M${at}`);
   const series = values.map((value) => ({ name: `${value}`, values: categories.map((_month, at) => value + at) }));
@@ -135,7 +135,7 @@ test.each([
   expect(auditSlideLayout(slides[0]!)).toEqual([]);
 });
 
-test("a table is set in the deck's sizes and colours, with numbers to the right and whole words", async () => {
+test("a new table has the deck's font size and colours, right-aligned numbers, and no broken words", async () => {
   const pages = [
     [
       text(2, [60, 60, 900, 200], "Running text on a dark page goes on for some words more", {
@@ -175,7 +175,7 @@ test("a table is set in the deck's sizes and colours, with numbers to the right 
   });
 });
 
-test("a small table is as large as running text where it stands alone, with rows of one height", async () => {
+test("a small table has the size of body text if there is room, and otherwise a smaller one", async () => {
   const table = {
     headers: ["Task", "Due"],
     rows: [
@@ -197,7 +197,7 @@ test.each([
   ["running text", 14, 12, 14],
   ["running text, where the deck has no tables", 14, undefined, 14],
   ["the deck's own tables, and a little more, where running text is much larger", 28, 12, 16],
-])("a small table that stands alone has the size of %s", async (_, textPt, own, expected) => {
+])("a small table alone on its page has the font size of %s", async (_, textPt, own, expected) => {
   const plain = houseStyle([await pageOf([])], 0, { textPt });
   const house = { ...plain, table: { ...plain.table, ...(own && { fontSize: own }) } };
   const table = { headers: ["Task", "Due"], rows: [["Plan the move", "Oct 31"]] };
@@ -205,7 +205,7 @@ test.each([
   expect(houseStyle(slides, 0).table.fontSize).toBe(expected);
 });
 
-test("long cells among short ones get the width for a single line, rather than small letters", async () => {
+test("a column with long texts is widened to one line each, instead of a smaller font for the table", async () => {
   const rows = Array.from({ length: 9 }, () => [
     "Measure 1: train the handlers in the use of the new forms",
     "Operations",
@@ -222,7 +222,7 @@ test("long cells among short ones get the width for a single line, rather than s
   expect(Math.min(...lines.flatMap(({ runs }) => runs.map(({ fontSizePx }) => fontSizePx * 0.75)))).toBeGreaterThan(12);
 });
 
-test("a table has the row height of the deck's own, and its values centred like theirs", async () => {
+test("a new table has the row height and the centred values of the deck's own table", async () => {
   const table = {
     headers: ["Task", "Owner"],
     rows: [
@@ -247,7 +247,7 @@ test("a table has the row height of the deck's own, and its values centred like 
   );
 });
 
-test("numbers keep away from the words of the next column, and a missing one changes nothing", async () => {
+test("text after a column of right-aligned numbers is indented, and a dash in place of a number doesn't matter", async () => {
   const table = {
     headers: ["Name", "Count", "Use", "Sum"],
     rows: [
@@ -263,7 +263,7 @@ test("numbers keep away from the words of the next column, and a missing one cha
   expect([count, use! > 10]).toEqual([0, true]);
 });
 
-test("a table in a script that is written from the right has its first column there", async () => {
+test("a table in Arabic has its first column at the right", async () => {
   const table = { headers: ["البند", "التكلفة"], rows: [["أنابيب", "120"]] };
   const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, HALF, table, houseStyle([await pageOf([])], 0)));
   const [node] = slides[0]!.nodes;
@@ -272,7 +272,7 @@ test("a table in a script that is written from the right has its first column th
   expect(cells.map(({ text }) => text?.lines[0]?.align)).toEqual(["right", "right", "right", "right"]);
 });
 
-test("months stand at the left like any names", async () => {
+test("Chinese months such as 7月 are left-aligned like names, and not right-aligned like numbers", async () => {
   const rows = [7, 8, 9].map((month) => [`${month}月`, `${month * 12}`, `${month + 1} 月`]);
   const table = { headers: ["月份", "订单", "交付"], rows };
   const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, HALF, table, houseStyle([await pageOf([])], 0)));
@@ -281,12 +281,12 @@ test("months stand at the left like any names", async () => {
   expect(cells.slice(3, 6).map(({ text }) => text?.lines[0]?.align ?? "left")).toEqual(["left", "right", "left"]);
 });
 
-test("without a template to go by, a new element stands below the title", async () => {
+test("without a template, a new element is placed below the title", async () => {
   const page = await pageOf([text(2, [80, 40, 200, 60], "Title", { px: 40 })]);
   expect(resolveBlockRegion(page, 0, {}).region.y * 720).toBeGreaterThanOrEqual(100);
 });
 
-test("a new element takes free room, and what is empty there gives way", async () => {
+test("a new element takes the place of an empty placeholder, or the room beside a text that is narrowed", async () => {
   const footerBand = { layout: [panel(20, [0, 660, 1280, 60], "102A43"), picture(21, [1100, 20, 120, 60])] };
   const vacant = shapeXml({
     id: 3,
@@ -308,7 +308,7 @@ test("a new element takes free room, and what is empty there gives way", async (
   expect(infos[0]![1]!.x + infos[0]![1]!.w).toBeLessThanOrEqual(besideText.region.x * 1280);
 });
 
-test("labels above a new element keep their width, and one height", async () => {
+test("labels above a new element are made lower by the same amount, and keep their width", async () => {
   const words = ["June", "Main campaign", "Enrolment and renewals in both schools"];
   const labels = words.map((label, at) => text(3 + at, [80 + 380 * at, 150, 340, 400], label));
   const page = await pageOf([text(2, [80, 40, 900, 60], "Title", { px: 40 }), ...labels]);
@@ -323,7 +323,7 @@ test("labels above a new element keep their width, and one height", async () => 
 
 test.each([
   [
-    "set off by its fills",
+    "filled with a colour",
     { fill: "#17365D", text: "#FFFFFF", isBold: true },
     { fill: "#4F81BD", text: "#FFFFFF", isBold: true },
   ],
@@ -332,7 +332,7 @@ test.each([
     { fill: "#EEF3FF", text: "#111111", isBold: true },
     { fill: "#FFFFFF", text: "#17365D", isBold: true },
   ],
-])("a new table is like the deck's own, whose header is %s", async (_, header, names) => {
+])("a new table looks like the deck's own, whose header is %s", async (_, header, names) => {
   const body = { fill: "#FFFFFF", text: "#222222", isBold: false };
   const look = { header, names, body, lines: { color: "#CCCCCC", mode: "horizontal" }, fontSize: 14 } as const;
   const house = { ...houseStyle([await pageOf([])], 0), table: look, bodyPt: 14 };
@@ -348,7 +348,7 @@ test.each([
   expect(houseStyle(slides, 0).table).toMatchObject(look);
 });
 
-test("a row of totals is set off as in the deck's own tables", async () => {
+test("a row of totals is formatted as in the deck's own tables", async () => {
   const total = { fill: "#F0E0C0", text: "#402010", isBold: true };
   const plain = houseStyle([await pageOf([])], 0);
   const house = { ...plain, table: { ...plain.table, total } };
@@ -365,7 +365,7 @@ test("a row of totals is set off as in the deck's own tables", async () => {
   expect([await totalOf("Total"), await totalOf("North")]).toEqual([total, undefined]);
 });
 
-test("a chart that would be pressed flat below two points stands beside them, and its own place is cleared too", async () => {
+test("a chart is placed beside a text if it would be too low below it, and a requested region is cleared of text", async () => {
   const points = "The year's targets are met as planned and agreed\nRisks are known, and each of them has an owner";
   const shapes = [text(2, [80, 40, 900, 60], "Title", { px: 40 }), text(3, [80, 180, 1120, 460], points, { px: 40 })];
   const page = await pageOf(shapes);
@@ -381,7 +381,7 @@ test("a chart that would be pressed flat below two points stands beside them, an
   expect(resolveBlockRegion(page, 0, { region: { ...below, y: 0.3 } }).trimmed).toEqual([]);
 });
 
-test("beside text that is aligned with its right side, a chart stands at the left", async () => {
+test("a chart is placed to the left of right-aligned text", async () => {
   const points = text(3, [80, 180, 1120, 460], "The year's targets are met as planned\nRisks are known", { px: 40 });
   const shapes = [
     text(2, [80, 40, 900, 60], "Title", { px: 40 }),
@@ -399,18 +399,18 @@ test.each([
   ["pie", [60, 40], undefined],
   ["pie", [60, 50], "Sales"],
   ["bar", [60, 40], "Sales"],
-])("a %s of %j that has one series says above it: %s", (chartKind, values, caption) => {
+])("the caption of a %s chart with the single series %j is %s", (chartKind, values, caption) => {
   expect(captionOf({ chartKind, categories: ["a", "b"], series: [{ name: "Sales", values }] })).toBe(caption);
 });
 
-test("a chart takes a column beside text that is a little narrow, but high", async () => {
+test("a chart is placed in a narrow but high column beside a panel", async () => {
   const page = await pageOf([text(2, [80, 40, 900, 60], "Title", { px: 40 }), panel(3, [77, 140, 690, 520])]);
   const { region } = resolveBlockRegion(page, 0, {}, { least: CHART_ROOM });
   expect(region.x).toBeGreaterThan(0.6);
   expect(region.h).toBeGreaterThan(0.6);
 });
 
-test("a panel with a few lines of text is cut to make room for a chart", async () => {
+test("a panel with a few lines of text is made smaller to make room for a chart", async () => {
   const title = text(2, [80, 40, 900, 60], "Title", { px: 40 });
   const shapes = [title, text(3, [70, 145, 1145, 490], "Two systems\nOne team", { fill: "FFFFFF" })];
   const page = await pageOf(shapes);
@@ -423,7 +423,7 @@ test("a panel with a few lines of text is cut to make room for a chart", async (
   }
 });
 
-test("a block takes the place of an element, and places that can't be used are refused", async () => {
+test("a table or chart can replace an element, and regions that can't be used are refused", async () => {
   const page = await pageOf([text(2, [0, 0, 640, 720], " Old words ")], { layout: [panel(20, [0, 0, 10, 10])] });
   const { replaced, region } = resolveBlockRegion(page, 0, { replaceElementId: "e_2" });
   expect([replaced, inPx(region)]).toEqual([{ id: "e_2", text: "Old words" }, [0, 0, 640, 720]]);
@@ -435,7 +435,7 @@ test("a block takes the place of an element, and places that can't be used are r
   expect(() => resolveBlockRegion(besides, 0, {}, { least: { w: 0.5, h: 0.3 } })).toThrow("below the 50%x30%");
 });
 
-test("beside large type, a chart's caption goes by the chart's own text, and a table's short cells stay whole", async () => {
+test("in a deck with large text, a chart's caption matches the chart's own text, and short table cells don't wrap", async () => {
   const plain = houseStyle([await pageOf([])], 0);
   const house = { ...plain, bodyPt: 32, detail: { ...plain.detail, fontSize: 32 } };
   const region = { x: 0.3, y: 0.25, w: 0.65, h: 0.65 };
@@ -459,7 +459,7 @@ test("beside large type, a chart's caption goes by the chart's own text, and a t
   expect(lines).toEqual(Array(9).fill(1));
 });
 
-test("a low table takes the whole width above an ornament, and a chart the height beside it", async () => {
+test("a low table takes the full width above a decoration, and a chart the full height beside it", async () => {
   const page = await pageOf([], { layout: [panel(5, [900, 480, 300, 200], "3366CC")] });
   const widthFor = (need: object) => resolveBlockRegion(page, 0, {}, { least: { w: 0.3, h: 0.2, ...need } }).region.w;
   expect(widthFor({ tallest: 0.25 })).toBeGreaterThan(0.8);

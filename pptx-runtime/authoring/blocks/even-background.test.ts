@@ -16,7 +16,7 @@ async function regionOn(greyAt: (x: number) => number) {
   return evenBackgroundRegion(await pageOf([]), REGION, { w: 0.35, h: 0.35 }, paint);
 }
 
-test("a chart stands beside what the template paints, and on a gradient where it is told to", async () => {
+test("a chart is placed beside a dark part of the background, but anywhere on a gradient", async () => {
   const beside = await regionOn((x) => (x < 0.4 ? 60 : 255));
   expect(beside.x).toBeGreaterThanOrEqual(0.39);
   expect(beside.x + beside.w).toBeLessThanOrEqual(0.91);

@@ -24,7 +24,7 @@ const plan = (blocks: PlainBlock[], region = contentRegion) =>
 const stacked = ({ blocks }: ReturnType<typeof plan>) =>
   blocks.map(({ region }) => [region.y, region.h].map((share) => Number(share.toFixed(4))));
 
-test("blocks shrink together below the title", () => {
+test("blocks that are too high together all shrink, except for the title", () => {
   expect(stacked(plan([TITLE, bullets(4), cards(3)]))).toEqual([
     [0.1667, 0.16],
     [0.3467, 0.2895],
@@ -32,7 +32,7 @@ test("blocks shrink together below the title", () => {
   ]);
 });
 
-test("a block that finds no room is listed", () => {
+test("a block without enough space is reported", () => {
   const page = plan([bullets(10), bullets(10), bullets(10), cards(8)], { x: 0, y: 0.2, w: 1, h: 0.3 });
   expect(stacked(page)).toEqual([
     [0.2, 0.124],
@@ -42,7 +42,7 @@ test("a block that finds no room is listed", () => {
   expect(page.droppedBlocks).toEqual([{ blockIndex: 3, kind: "cards" }]);
 });
 
-test("every kind of block lands as a page that passes the audit", async () => {
+test("slides with every kind of block pass the layout audit", async () => {
   const kpi: PlainBlock = {
     kind: "kpi",
     items: [
@@ -70,11 +70,11 @@ test("every kind of block lands as a page that passes the audit", async () => {
   expect(infos[1]!.filter(({ fill }) => fill).map(({ x }) => x)).toEqual([64, 357, 650, 943, 64]);
 });
 
-test("cards squeezed below their own gutters still apply", async () => {
+test("cards in a region smaller than the gaps between them can still be added", async () => {
   await applied([[]], plannedContentOps(0, plan([cards(8)], { x: 0, y: 0, w: 1, h: 0.01 }), SIZE, STYLE));
 });
 
-test("a role's layers become a background, a picture and a scrim of each page's own", async () => {
+test("the background layers of a role become a background, a picture and an overlay on each of its slides", async () => {
   const stops = [
     { position_pct: 100, color: "#000000", opacity_pct: 80 },
     { position_pct: 0, color: "#102030" },

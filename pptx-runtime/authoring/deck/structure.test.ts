@@ -52,7 +52,7 @@ test.each([
   expect(plan).toMatchObject({ pageCount: order.split(" ").length, fellBackRoles });
 });
 
-test("a plan may be longer than its shell, and in any order", () => {
+test("a page plan can have more pages than requested, in any order", () => {
   const pages = [
     { index: 6, role: "closing", cell: 2 },
     { index: 1, role: "cover" },
@@ -66,7 +66,7 @@ test("a plan may be longer than its shell, and in any order", () => {
   expect(pagePlanCellsForShell({ pages }, SHELL)).toEqual({ 2: 3, 3: 1, 4: 9, 5: 2 });
 });
 
-test("every problem of a plan is told at once", () => {
+test("all problems of a page plan are reported at once", () => {
   const pages = [{ index: 1, role: "cover" }, { index: 2, cell: "5" }, { index: 4, cell: 3, blocks: 0 }, null];
   const beginning = (...starts: string[]) => starts.map((start) => expect.stringContaining(start));
   expect(validatePagePlan({ pages }, SHELL)).toEqual(

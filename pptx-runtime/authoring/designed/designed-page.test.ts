@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { designedPage } from "./designed-page.ts";
 import type { PageSlot } from "./slots.ts";
 
-test("the last page numbers the decisions that are asked for, and nothing else", () => {
+test("on a closing page, only the list is numbered, and not the other texts", () => {
   const slot = (id: string, type: PageSlot["type"], y: number): PageSlot => {
     return { id, type, frame: { x: 100, y, w: 1080, h: 200 }, size: 30 };
   };

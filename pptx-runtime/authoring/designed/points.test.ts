@@ -20,7 +20,7 @@ test.each([
   ],
   [["Fuel: a fifth", "Trucks are half empty"], []],
   [["10:30 arrival", "11:00 talk"], []],
-])("the key words of %j are set off together or not at all", (items, leads) => {
+])("the words before the colons are only bold if all items have them: %j", (items, leads) => {
   const sheet = { slideIndex: 0, palette: paletteOf(LOOK) };
   const ops = pointsPiece(sheet, { kind: "bullets", items }, 900, true).draw({ x: 0, y: 0, w: 900, h: 400 });
   const runs = ops.flatMap(({ paragraphs }) =>

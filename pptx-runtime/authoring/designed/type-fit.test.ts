@@ -10,7 +10,7 @@ test.each([
   ["请同意一月三十一日关闭旧集群", ["请同意一月", "三十一日", "关闭旧集群"]],
   ["新品介绍", ["新品介绍"]],
   ["Inscrivez-vous avant midi", ["Inscrivez-vous", "avant midi"]],
-])("the title %s breaks between words, at a pause if it has one", (title, lines) => {
+])("the title %s is wrapped between words, after punctuation if possible", (title, lines) => {
   expect(titleLines(title, 68, 650)).toEqual(lines);
 });
 
@@ -19,11 +19,11 @@ test.each([
   ["定方案、调药，每季度面诊一次。", 156, "定方案、调\n药，每季度\n面诊一次。"],
   ["建好的厕所没人修", 100, "建好的厕所没人修"],
   ["Response times have recovered at last", 300, "Response times have recovered at last"],
-])("Chinese running text leaves no character or two over: %s", (text, width, lines) => {
+])("Chinese text is wrapped without a last line of one or two characters: %s", (text, width, lines) => {
   expect(evenLines({ text, size: 20 }, width)).toBe(lines);
 });
 
-test("a word that is longer than its line is counted as the lines that it takes", () => {
+test("a word that is longer than a line counts as several lines", () => {
   const line = { text: "Donaudampfschifffahrtsgesellschaft", size: 40 };
   expect(lineCount(line, 300)).toBeGreaterThan(1);
   expect(lineCount({ ...line, text: `${line.text}\n${line.text}` }, 300)).toBe(2 * lineCount(line, 300));

@@ -25,7 +25,7 @@ test.each([
   expect(parseGeneratedPageSpec(raw)).toEqual({ ok: false, error: expect.stringContaining(error) });
 });
 
-test("images and elements are capped", () => {
+test("the numbers of images and elements are limited", () => {
   const parsed = parseGeneratedPageSpec(answer(...Array(9).fill(image("https://a")), ...Array(42).fill(RECT)));
   expect(parsed).toMatchObject({
     spec: { elements: { length: 48 } },
@@ -33,7 +33,7 @@ test("images and elements are capped", () => {
   });
 });
 
-test("a description becomes a sound deck, without the images that failed", async () => {
+test("a page description becomes a valid deck, without the images that couldn't be loaded", async () => {
   const asked: string[] = [];
   const fetchImage = async (url: string) => {
     asked.push(url);
@@ -86,7 +86,7 @@ test("a description becomes a sound deck, without the images that failed", async
   });
 });
 
-test("a page lands in a deck of another size at its scale, and is spread over the whole page", async () => {
+test("a generated page is scaled to a deck of another size, and its elements spread over the height", async () => {
   const words = (fields: object, paragraph: object = {}) => ({
     ...fields,
     paragraphs: [{ spaceBeforePt: 8, ...paragraph, runs: [{ text: "Words" }] }],

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
 import { sharedElements } from "./page-frame.ts";
 
-test("a button that most pages have belongs to the deck, wherever it stands on each", async () => {
+test("a button on most pages is a shared element, even if its position differs", async () => {
   const onPage = (x: number) => [text(2, [60, x / 2, 900, 60], "Some words"), picture(3, [x, 560, 50, 50])];
   const pages = await pagesOf(...[600, 640, 680, 750].map(onPage), [picture(3, [60, 160, 600, 400])]);
   expect([2, 4].map((page) => sharedElements(pages, page).map(({ id }) => id))).toEqual([["e_3"], []]);
@@ -21,7 +21,7 @@ test.each(["Source : Eurostat", "资料来源：市场部", "Fuente: INE", "出�
   },
 );
 
-test("dots before the lines of a list are the page's own, and one before a menu's entry belongs to the deck", async () => {
+test("dots before list items aren't shared elements, but a dot before the same text on each page is", async () => {
   const onPage = (words: string) => [
     panel(2, [100, 200, 20, 20], "0B5FA5", { preset: "ellipse" }),
     text(3, [140, 195, 900, 30], `First ${words}`),
@@ -32,7 +32,7 @@ test("dots before the lines of a list are the page's own, and one before a menu'
   expect(sharedElements(pages, 1).map(({ id }) => id)).toEqual(["e_4", "e_5"]);
 });
 
-test("photographs behind the pages belong to the deck, though each page has another one", async () => {
+test("background photographs are shared elements, even if each page has another one", async () => {
   const onPage = (words: string) => [
     picture(2, [0, 0, 1280, 720]),
     text(3, [60, 60, 900, 60], words),

@@ -24,7 +24,7 @@ const titled = (title: string, ...others: string[]) => [text(2, [360, 40, 800, 6
 const body = (words: string) =>
   text(3, [360, 160, 840, 460], `${words} grew in all regions, and costs fell\nMore of it`);
 
-test("a column in the background is no room for content, and what the deck writes over is no obstacle", async () => {
+test("the content area excludes a dark column of the background, but not a pale spot under the deck's texts", async () => {
   const names = ["Sales", "Costs", "Staff", "Plans", "Risks"];
   // A single page with a text in the column doesn't change the result.
   const astray = titled("Site", text(3, [40, 160, 1160, 460], "The new site in May, seen from the river"));
@@ -40,12 +40,12 @@ test("a column in the background is no room for content, and what the deck write
 test.each([
   ["on a deck of a few pages", 2, withColumn(0)],
   ["where nothing can be painted", 6, () => undefined],
-])("%s, the template tells the place", async (_, count, paint) => {
+])("%s, no content area is derived from the background", async (_, count, paint) => {
   const slides = await pagesOf(...Array.from({ length: count }, (__, at) => titled(`Part ${at}`, body("Sales"))));
   expect(paintedContentArea(slides, 1, paint)).toBeUndefined();
 });
 
-test("photographs that run to the paper's edge don't take tables and charts there", async () => {
+test("photographs that extend to the page's edge don't extend the content area to it", async () => {
   const names = ["Sales", "Costs", "Staff", "Plans", "Risks"];
   const slides = await pagesOf(
     ...names.map((name, at) => [

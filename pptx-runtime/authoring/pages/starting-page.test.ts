@@ -10,7 +10,7 @@ const place = (id: number, type: string, y: number, height: number) =>
     `<p:nvPr><p:ph type="${type}"/></p:nvPr>`,
   );
 
-test("in a template on which nobody has written, a new page is like one that waits for words", async () => {
+test("in an empty template, a new page is a copy of one with a title and a body placeholder", async () => {
   const opening = [place(2, "ctrTitle", 2_000_000, 900_000), place(3, "subTitle", 3_000_000, 900_000)];
   const forText = [place(2, "title", 300_000, 900_000), place(3, "body", 1_500_000, 4_000_000)];
   const slides = await pagesOf(opening, forText);
@@ -23,7 +23,7 @@ test("in a template on which nobody has written, a new page is like one that wai
   });
 });
 
-test("a new page is not made like one that shares its width with a photograph", async () => {
+test("a new page isn't a copy of one with a photograph beside its text", async () => {
   const beside = (title: string, h: number) => [
     picture(4, [0, 0, 600, h]),
     text(2, [660, 60, 560, 60], title, { px: 40 }),

@@ -28,7 +28,7 @@ test("a text is replaced in boxes, cells and groups, and a grouped table is repo
   expect(skipped).toEqual([{ slideIndex: 1, elementId: states[1]!.elements[2]!.id }]);
 });
 
-test("one marker survives, on the first page", async () => {
+test("of repeated AI markers, only the one on the first page is kept", async () => {
   const { states, edit, texts } = await opened(
     [],
     [text(2, BOX, "AI生成"), text(3, BOX, "AI生成的图")],

@@ -30,12 +30,12 @@ test.each([
   ["AI\ntools and AI", "AI", "AI tools", "0> 0:AI\ntools and |0:AI tools"],
   ["AI¶tools", "AI", "AI tools", "0> 0:AI tools¶1> 0:tools"],
   ["x¶AI tools and |AI", "AI", "AI tools", "0> 0:x¶1> 0:AI tools and |1:AI tools"],
-])("in %j, %j becomes %j", (written, find, replace, edited) => {
+])("replacing in %j the text %j by %j keeps its runs", (written, find, replace, edited) => {
   const { paragraphs } = replaceExactText(source(written), find, replace, 1, true, { allowParagraphBreaks: true });
   expect(shown(paragraphs)).toBe(edited);
 });
 
-test("a text that is shown in capitals is found by them, and else by its letters", () => {
+test("text that is displayed in capitals is found by its capitals, and otherwise by its stored letters", () => {
   const paragraphs = [{ runs: [{ text: "Our ", cap: "all" }, { text: "straße plan", cap: "all" }, { text: " Plan" }] }];
   const replaced = (find: string) => shown(replaceExactText(paragraphs, find, "way").paragraphs);
   expect(replaced("STRAßE PLAN")).toBe("0> 0:Our |1:way|2: Plan");
@@ -43,7 +43,7 @@ test("a text that is shown in capitals is found by them, and else by its letters
   expect(() => replaced("OUR PLAN")).toThrow(TextMatchMismatchError);
 });
 
-test("a translation begins at the side where its script does, unless the text stands in the middle", () => {
+test("a translation gets the direction and the alignment of its script, unless the text is centred", () => {
   const arabic = (["right", "center"] as const).map((align) => ({ runs: [{ text: "رضا" }], rtl: true, align }));
   const chinese = [{ runs: [{ text: "满意度" }] }];
   expect(replaceFullText(arabic, "满意度 91%\n急诊")).toMatchObject([{ rtl: false, align: "left" }, { rtl: false }]);
@@ -52,7 +52,7 @@ test("a translation begins at the side where its script does, unless the text st
   expect(replaceFullText(chinese, "رضا")).toMatchObject([{ rtl: true, align: "right" }]);
 });
 
-test("a wrong count and a line break are refused", () => {
+test("replacing a phrase fails if it occurs more often than expected, or if the replacement has a line break", () => {
   expect(() => replaceExactText(source("a a"), "a", "b")).toThrow(new TextMatchMismatchError(2, 1));
   expect(() => replaceExactText(source("a"), "a", "b\nc")).toThrow("single-paragraph");
 });
@@ -72,7 +72,7 @@ test.each([
   ["A|\n|B¶C", "X\nY", "0> 0:X¶1> 0:Y"],
   ["A", "**X**", "0> 0:X"],
   ["A** and B", "**X** Y", "0> 0:**X** Y"],
-])("all of %j becomes %j", (written, replacement, edited) => {
+])("replacing all of %j by %j keeps its paragraphs and runs", (written, replacement, edited) => {
   expect(shown(replaceFullText(source(written), replacement))).toBe(edited);
 });
 
@@ -134,7 +134,7 @@ test.each([
     "Costs\ndown by a tenth\nor more",
     "*Costs\ndown by a tenth\nor more",
   ],
-])("soft breaks stay soft, and lines keep their looks, if %s", (_, written, replacement, edited) => {
+])("soft line breaks and the formats of lines are kept if %s", (_, written, replacement, edited) => {
   const old = written.split("¶").map((paragraph) => ({
     runs: paragraph.split(/(\n)/).map((text) => ({ text: text.replace("*", ""), bold: text.startsWith("*") })),
   }));
@@ -144,7 +144,7 @@ test.each([
   expect(replaced.join("¶")).toBe(edited);
 });
 
-test("words stressed as in Markdown look like those that were, or else are bold", () => {
+test("words between ** get the format of the emphasised words, or become bold if there are none", () => {
   const edited = (runs: object[], words: string) =>
     replaceFullText([{ runs: runs as { text: string }[] }], words)[0]?.runs.map(({ text, srcRun, bold }) => [
       text,
@@ -178,7 +178,7 @@ test.each([
   ["$49¶per month¶5,000 pages included¶Black and white", "$1,150\nonce\nBlack and white", [0, 1, 3]],
   ["Costs rose in May¶Sales fell in June¶Staff left", "Staff left\nCosts rose in spring\nSales fell", [2, 0, 1]],
   ["1. Costs rose¶2. Sales fell¶3. Staff left", "1. Costs rose\n2. Staff left\n3. Anything else", [0, 2, 2]],
-])("of %j, changed to %j, each line continues the one that it came of", (written, replacement, sources) => {
+])("after a change from %j to %j, each line has the format of a similar old one", (written, replacement, sources) => {
   expect(replaceFullText(source(written), replacement).map(({ srcPara }) => srcPara)).toEqual(sources);
 });
 
@@ -201,7 +201,7 @@ test.each([
       [100, 800, 400, 30],
     ],
   ],
-])("a title at %i grows as far as its follower can move", async (y, boxes) => {
+])("a title at y = %i grows as far as the text below it can be moved", async (y, boxes) => {
   const shapes = [
     text(2, [100, y, 800, 60], "Old", { px: 37.32 }),
     text(3, [100, y + 120, 400, 30], "Follows"),
@@ -214,7 +214,7 @@ test.each([
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)).toEqual(boxes);
 });
 
-test("a long title leaves the page to what it heads", async () => {
+test("a long title doesn't grow over most of the page", async () => {
   const shapes = [text(2, [100, 40, 800, 90], "Old", { px: 60 }), text(3, [100, 180, 800, 60], "Follows")];
   const words = "字".repeat(60);
   const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
@@ -222,14 +222,14 @@ test("a long title leaves the page to what it heads", async () => {
   expect(title).toEqual([100, 40, 800, 180]);
 });
 
-test("a title grows no further than to what stands below", async () => {
+test("a title doesn't grow over the panel below it", async () => {
   const shapes = [text(2, [100, 100, 800, 60], "Old", { px: 37.32 }), panel(3, [100, 190, 400, 200])];
   const words = "字".repeat(60);
   const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Old"), words));
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)[0]).toEqual([100, 100, 800, 90]);
 });
 
-test("a title without room for a second line stays as high as it is", async () => {
+test("a title without room for a second line keeps its height", async () => {
   const shapes = [
     text(2, [100, 100, 800, 48], "Old", { px: 37.32 }),
     text(3, [100, 160, 400, 30], "Follows"),
@@ -243,7 +243,7 @@ test("a title without room for a second line stays as high as it is", async () =
   ]);
 });
 
-test("a title that stays on its line moves nothing", async () => {
+test("a longer title that still fits on its line doesn't move the text below it", async () => {
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), text(3, [100, 160, 400, 30], "Follows")]);
   const words = "What we learnt from a year of customer visits";
   const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceFullText(source("Our plan"), words));
@@ -296,7 +296,7 @@ test.each([
   [["Many fall", "^1", " again"], "1 in 3 fall again", "0:1 in 3 fall|2: again"],
   [["Down to 25%", "^2", " by May"], "In 2025, down to 20%2 by May", "0:In 2025, down to 20|0:%|1:2|2: by May"],
   [["30 t of CO", "^2"], "2024年排放32吨CO2", "0:2024年排放32吨|0:CO|1:2"],
-])("stressed and raised words stay few: %j becomes %s", (runs, replacement, edited) => {
+])("emphasis and superscripts don't spread over a new text: %j becomes %s", (runs, replacement, edited) => {
   const paragraph = {
     runs: runs.map((run) => ({
       text: run.replace(/[*^]/, ""),
@@ -311,12 +311,12 @@ test.each([
   ["1.\tSales¶2.\tCosts", "1. 销售\n2.成本", "1.\t销售\n2.\t成本"],
   ["Lists:¶\t- of schools¶\t- of towns", "名单：\n- 学校\n城市", "名单：\n\t- 学校\n\t城市"],
   ["1、销售¶-5% 成本", "1. Sales\n-5% costs", "1. Sales\n-5% costs"],
-])("typed lists stay set in: %j becomes %j", (written, replacement, lines) => {
+])("typed lists keep the tabs of their lines: %j becomes %j", (written, replacement, lines) => {
   const edited = replaceFullText(source(written), replacement);
   expect(edited.map(({ runs }) => runs.map(({ text }) => text).join("")).join("\n")).toBe(lines);
 });
 
-test("lines that lost what was set off are named", () => {
+test("linesWithoutStress lists the lines that have lost their emphasised words", () => {
   const runs = [{ text: "Made of " }, { text: "many parts", bold: true }];
   const source = [
     { runs },
@@ -334,7 +334,7 @@ test("lines that lost what was set off are named", () => {
   expect(linesWithoutStress(several, replaceFullText(several, translated))).toEqual([translated]);
 });
 
-test("running text gives a longer title room at its empty end, and the footer stays", async () => {
+test("body text with empty space at its end is moved down for a longer title, and the footer isn't", async () => {
   const shapes = [
     text(2, [100, 40, 800, 60], "Old", { px: 37.32 }),
     text(3, [100, 110, 1000, 530], "Running text"),
@@ -349,7 +349,7 @@ test("running text gives a longer title room at its empty end, and the footer st
   expect(boxOf(footer!)).toEqual([100, 660, 400, 30]);
 });
 
-test("the texts of a diagram stay in their boxes", async () => {
+test("a longer title doesn't move the texts out of a diagram's boxes", async () => {
   const below = [panel(4, [90, 150, 420, 60]), text(3, [100, 160, 400, 30], "In a box")];
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), ...below]);
   const words = "What we learnt from a year of customer visits ".repeat(4);
@@ -357,7 +357,7 @@ test("the texts of a diagram stay in their boxes", async () => {
   expect(plan.reflowedFollowerIds).toEqual([]);
 });
 
-test("a title takes the gap above a diagram, whose labels stay beside their icons", async () => {
+test("a longer title grows into the gap above a diagram, and doesn't move the labels away from their icons", async () => {
   const title = text(2, [100, 40, 1000, 70], "Our plan", { px: 48 });
   const row = [panel(3, [100, 180, 80, 80]), text(4, [200, 180, 300, 40], "Label")];
   const words = "What we learnt from a year of customer visits, and of two trade fairs";
@@ -372,7 +372,7 @@ test("a title takes the gap above a diagram, whose labels stay beside their icon
   expect((await applied([[title, ...row]], plan.commands)).infos[0]![0]!.h).toBeGreaterThan(120);
 });
 
-test("a placeholder stays where the deck's other pages have it", async () => {
+test("a title placeholder isn't resized for a longer text", async () => {
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [952500, 381000, 7620000, 571500], text: "Old" });
   const page = await pageOf([title, text(3, [100, 110, 1000, 450], "Text")]);
   const words = "What we learnt from a year of customer visits ".repeat(4);
@@ -380,7 +380,7 @@ test("a placeholder stays where the deck's other pages have it", async () => {
   expect(plan.commands.map(({ op }) => op)).toEqual(["setText"]);
 });
 
-test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a list", async () => {
+test("neither a title on a bar nor a label beside a dot grows beyond its place", async () => {
   const words = "What we learnt from a year of customer visits ".repeat(6);
   const grown = async (...shapes: string[]) => {
     const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceFullText(source("Our plan"), words));
@@ -397,7 +397,7 @@ test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a l
 test.each([
   ["Maths rose most, by 9 points\nPass rate 94%", [0, 3]],
   ["Results are better\nMaths rose most, by 9 points\nPass rate 94%", [0, 1, 3]],
-])("a shortened list begins with a main point: %s", (words, sources) => {
+])("the first line of a shortened list gets the first level: %s", (words, sources) => {
   const list = ["Results are better than last year", "Maths rose by 9 points", "English is weak", "Pass rate is 94%"];
   const paragraphs = list.map((line, at) => ({ runs: [{ text: line }], level: at % 3 ? 1 : 0 }));
   expect(replaceFullText(paragraphs, words).map(({ srcPara }) => srcPara)).toEqual(sources);
@@ -423,7 +423,7 @@ test.each([
 test.each([
   ["without tabs", "Pumps\nSeals leak\nCosts\nEnergy became dearer\nStaff"],
   ["with tabs", "Pumps\n\tSeals leak\nCosts\n\tEnergy became dearer\n\tStaff"],
-])("a rewritten list has its new points below their own heading, %s", (_, words) => {
+])("the new sub-points of a rewritten list belong to the heading above them, %s", (_, words) => {
   const levels = [0, 1, 1, 0, 1, 1];
   const old = ["Pumps", "Seals leak", "Filters clog", "Panel", "Display flickers", "Buttons stick"];
   const edited = replaceFullText(
@@ -442,7 +442,7 @@ test.each([
   ["written anew with more lines", "One\nTwo\nThree\nFour\nFive\nSix\nSeven", [0, 0, 0, 0, 0, 0, 0]],
   ["shortened to some of its lines", "Pumps\nFilters clog", [0, 1]],
   ["translated", "水泵\n密封漏水\n滤网堵塞\n面板\n屏幕闪烁", [0, 1, 1, 0, 1]],
-])("a list that is %s, without tabs, only keeps levels of lines that come back", (_, words, expected) => {
+])("a list that is %s, without tabs, keeps only the levels of recognised lines", (_, words, expected) => {
   const levels = [0, 1, 1, 0, 1];
   const old = ["Pumps", "Seals leak", "Filters clog", "Panel", "Display flickers"].map((text, at) => ({
     runs: [{ text }],
@@ -458,7 +458,7 @@ test("a tab makes the first sub-point of a list", () => {
   expect(shown(edited)).not.toContain("\t");
 });
 
-test("a tab also tells a sub-point where the old text was emptied", () => {
+test("a tab also makes a sub-point in a text that was empty", () => {
   const emptied = [{ runs: [{ text: "" }], bullet: { type: "char" as const } }];
   const edited = replaceFullText(emptied, "Pumps\n\tSeals leak\nPanel");
   expect(edited.map(({ level, runs }) => [level, runs[0]?.text])).toEqual([
@@ -473,7 +473,7 @@ test.each([
   ["two spaces", "Pumps\n  New\nPanel", "Pumps 0, New 1, Panel 0"],
   ["another bullet than that of the points", "• Pumps\n– New\n• Panel", "• Pumps 0, New 1, • Panel 0"],
   ["dashes before all lines", "- Pumps\n- New\n- Panel", "- Pumps 0, - New 0, - Panel 0"],
-])("sub-points of a list are told by %s", (_, words, expected) => {
+])("sub-points of a list are recognised by %s", (_, words, expected) => {
   const list = ["Pumps", "Panel"].map((text) => ({ runs: [{ text }], bullet: { type: "char" as const } }));
   const told = replaceFullText(list, words).map(
     ({ runs, level = 0 }) => `${runs.map(({ text }) => text).join("")} ${level}`,
@@ -481,7 +481,7 @@ test.each([
   expect(told.join(", ")).toBe(expected);
 });
 
-test("a sub-point looks like the old ones, also where only their indent tells them", () => {
+test("a new sub-point has the format of the old ones, also if they differ only in their indent", () => {
   const line = (text: string, marL: number) => ({
     runs: [{ text }],
     marL,
@@ -498,7 +498,7 @@ test("a sub-point looks like the old ones, also where only their indent tells th
   expect(edited.map(({ srcPara }) => srcPara)).toEqual([0, 1, 2, 3, 4, 2]);
 });
 
-test("an agenda keeps its tabs where a new text has spaces", () => {
+test("an agenda keeps its tabs after the times when the new text has spaces there", () => {
   const old = ["09:00\tWelcome", "09:15\tResults"].map((text) => ({ runs: [{ text }] }));
   const edited = replaceFullText(old, "09:00 Welcome\n09:30 Questions\n2 guests are late");
   expect(edited.map(({ runs }) => runs.map(({ text }) => text).join(""))).toEqual([
@@ -508,7 +508,7 @@ test("an agenda keeps its tabs where a new text has spaces", () => {
   ]);
 });
 
-test("an added line looks like the points beside it, not like the heading above them", () => {
+test("a line that is added to a list has the format of the other points, and not that of the heading", () => {
   const lines = ["Aims", "Higher income", "Lower costs"].map((text, at) => ({ runs: [{ text, bold: at === 0 }] }));
   const edited = replaceFullText(lines, "Aims\nA new office\nHigher income\nLower costs");
   expect(edited.map(({ srcPara }) => srcPara)).toEqual([0, 1, 1, 2]);

@@ -3,7 +3,7 @@ import { pageOf, picture } from "../../analysis/testing/pages.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { paintSmall } from "./small-pictures.ts";
 
-test("what lies under a picture that can't be read isn't taken for its colour", async () => {
+test("a picture that can't be decoded is transparent in a small rendering of the page", async () => {
   const page = await pageOf([picture(2, [320, 180, 640, 360])]);
   const withPicture = (dataUrl: string): RenderSlide => ({
     ...page,

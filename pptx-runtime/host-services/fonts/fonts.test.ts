@@ -120,14 +120,14 @@ test.each<[TextRunStyle, string, string, true?]>([
   expect([found?.path, found?.family, found?.substituted]).toEqual([join(root, path), family, substituted]);
 });
 
-test("Linux keeps its fonts in nested folders, and free ones stand in for those of other systems", () => {
+test("on Linux, fonts are found in nested folders, and free ones substitute those of other systems", () => {
   const { flat } = machineFontFolders("linux", join(root, "home"));
   const ofHome = new FontRegistry(() => ({ ...folders, flat: flat.filter((folder) => folder.startsWith(root)) }));
   expect(ofHome.resolve(style("Deep"))?.path).toBe(join(root, "home/.fonts/by/package/Deep.ttf"));
   expect(ofHome.resolve(style("Arial"))).toMatchObject({ family: "Noto Sans CJK SC", substituted: true });
 });
 
-test("macOS moves the fonts that it downloads with its releases", () => {
+test("on macOS, downloaded fonts are found in the folder of any release", () => {
   const assets = join(root, "AssetsV2");
   const fonts = (version: number) => join(assets, `com_apple_MobileAsset_Font${version}`, "a.asset/AssetData");
   for (const version of [7, 8, 10]) mkdirSync(fonts(version), { recursive: true });
@@ -136,7 +136,7 @@ test("macOS moves the fonts that it downloads with its releases", () => {
   expect(privateDirs.some((folder) => fonts(8).startsWith(folder))).toBe(true);
 });
 
-test("other files stay unopened until file names fail to find a family", () => {
+test("font files are only opened if no file name matches the family", () => {
   const lazy = new FontRegistry(() => ({ ...folders, flat: under("late") }));
   const write = (name: string, family: string) => writeFileSync(join(root, "late", name), buildFont({ family }));
   mkdirSync(join(root, "late"));
@@ -147,7 +147,7 @@ test("other files stay unopened until file names fail to find a family", () => {
   expect(lazy.resolve(style("After"))?.family).toBe("After");
 });
 
-test("a script hint picks the substitutes, and a family that nothing serves is estimated", () => {
+test("substitutes are chosen by the script of the text, and without one the metrics are estimated", () => {
   expect(registry.resolve(style("Foo", { substScript: "sc" }))?.path).toBe(join(root, "system/msyh.ttc"));
   const missing = style("Foo Song, Arial", { substScript: "sc" });
   expect(installed().displayFamily(missing, "A")).toBe("Foo Song, Arial");
@@ -156,7 +156,7 @@ test("a script hint picks the substitutes, and a family that nothing serves is e
 });
 
 describe("measuring", () => {
-  test("advances and pair kerning come from the face, a missing glyph from an estimate", () => {
+  test("widths and kerning come from the font, and a missing glyph is estimated", () => {
     const metrics = embedding({ kerning: -80 });
     expect(metrics.measure("AVA", style("Own, Arial"))).toBe(142);
     expect(metrics.measure("AVA", style("Own", { kerning: false }))).toBe(150);
@@ -164,7 +164,7 @@ describe("measuring", () => {
     expect(metrics.measure("AViA", style("Own"))).toBe(metrics.measure("AV", style("Own")) + estimate + 50);
   });
 
-  test("line metrics are the horizontal header's, but the Windows ones for Carlito", () => {
+  test("line heights come from the font's `hhea` table, but for Carlito from its Windows metrics", () => {
     expect(installed().metrics(style("Arial"))).toEqual({
       ascent: 90,
       descent: 30,
@@ -174,37 +174,37 @@ describe("measuring", () => {
     expect(installed().metrics(style("Calibri"))).toStrictEqual({ ascent: 95, descent: 25, lineHeight: 120 });
   });
 
-  test("a variable face measures bold at the weight 700, without kerning", () => {
+  test("bold text in a variable font is measured at the weight 700, without kerning", () => {
     const metrics = installed();
     expect(metrics.measure("AV", style("Noto Sans"))).toBe(92);
     expect(metrics.measure("AV", style("Noto Sans", { bold: true }))).toBe(120);
     expect(metrics.measure("א", style("Noto Sans", { bold: true }))).toBe(60);
   });
 
-  test("complex scripts are shaped: a Hebrew point takes no room", () => {
+  test("text in complex scripts is shaped, so that a Hebrew vowel point has no width", () => {
     const metrics = embedding({ chars: "אָ" });
     expect(metrics.measure("אָ", style("Own"))).toBe(50);
     expect(metrics.measure("אב", style("Own"))).toBe(heuristic.measure("אב", style("Own")));
   });
 
-  test("a complex script that the family lacks is measured and drawn in one that has it", () => {
+  test("text in a complex script that the font doesn't support is measured and drawn in one that does", () => {
     const metrics = installed();
     expect(metrics.measure("กข", style("Calibri"))).toBe(140);
     expect(metrics.displayFamily(style("Calibri"), "กข")).toBe("Noto Sans Thai");
     expect(embedding({ chars: "กข" }).displayFamily(style("Own"), "กข")).toBe("Own");
   });
 
-  test.each([..."℃Ⅲ⭐⏰"])("%s, which Latin faces lack, is given a whole em", (symbol) => {
+  test.each([..."℃Ⅲ⭐⏰"])("the symbol %s, which Latin fonts don't have, is one em wide", (symbol) => {
     expect(installed().measure(symbol, style("Arial"))).toBe(100);
   });
 
-  test("an unusable embedded face leaves its family to the machine's fonts", () => {
+  test("an unusable embedded font is replaced by an installed one", () => {
     expect(embedding({ tables: { hhea: null } }).displayFamily(style("Own"), "A")).toBe("Arial");
   });
 });
 
 describe("ink bounds", () => {
-  test("span the glyph boxes, with and without kerning", () => {
+  test("contain all glyph boxes, with and without kerning", () => {
     const metrics = embedding({ kerning: -80 });
     const bounds = { x0: 5, y0: -70, y1: 0, baselineDeltaPx: 0, epsilonPx: 2 };
     expect(metrics.runInkBounds("AV ", style("Own"))).toEqual({ ...bounds, x1: 87 });
@@ -238,7 +238,7 @@ describe("private faces", () => {
     expect(ids()).toEqual(offered);
   });
 
-  test("a face is served as a font of its own until its last owner lets go", () => {
+  test("are kept until the last document that uses them releases them", () => {
     for (const owner of ["one", "two"]) installed(owner).metrics(style("Pair", { bold: true }));
     installed().metrics(style("Lone"));
     releaseDocumentPrivateFontFaces("one");
@@ -247,7 +247,7 @@ describe("private faces", () => {
     expect(ids()).toEqual(["Lone|00"]);
   });
 
-  test("each document's own cut of an embedded family reaches the page, and goes with the document", () => {
+  test("are separate for each document that embeds its own version of a font", () => {
     const cuts = { one: buildFont({ family: "Own", chars: "A" }), two: buildFont({ family: "Own", chars: "AB" }) };
     for (const [owner, data] of Object.entries(cuts)) {
       const fonts = [{ family: "Own", bold: false, italic: false, data }];
@@ -259,7 +259,7 @@ describe("private faces", () => {
     expect(ids().map(getPrivateFontData)).toEqual([cuts.two]);
   });
 
-  test("the least recently used face gives way to the 97th", () => {
+  test("are limited to 96, and the least recently used one is removed first", () => {
     const register = (n: number) =>
       registerPrivateFace({ family: `F${n}`, bold: false, italic: false, path: "", offset: 0 });
     for (let n = 0; n < 96; n++) register(n);
@@ -269,7 +269,7 @@ describe("private faces", () => {
   });
 });
 
-test("extraction drops legacy character maps and otherwise keeps every byte", () => {
+test("extracting a font removes legacy character maps, and changes nothing else", () => {
   const cmapOf = (bytes: Uint8Array) => {
     const font = Buffer.from(bytes);
     return tableBytes(font, readTableDirectory(font).find(({ tag }) => tag === "cmap")!);
@@ -279,7 +279,7 @@ test("extraction drops legacy character maps and otherwise keeps every byte", ()
   expect(cmapOf(extractFace(buildFont({ family: "A", legacyCmap: true }), 0))).toEqual(cmapOf(plain));
 });
 
-test("a weak cache shares a value while it lives and forgets the dead", () => {
+test("a weak cache returns the same value as long as it is in use, and removes collected ones", () => {
   const dead = new Set<object>();
   const cache = new WeakResourceCache<object>(2, (value) => ({ deref: () => (dead.has(value) ? undefined : value) }));
   const first = cache.getOrCreate("a", () => ({}));

@@ -13,7 +13,7 @@ async function bound(options: Partial<AdapterOptions> = {}) {
   return { ...editor, adapter, bind, capability, bindingId, write };
 }
 
-test("agents of one document share one actor, which outlives their capabilities", async () => {
+test("agents of one document share one workspace actor, which stays until their binding is released", async () => {
   const { workspace, token } = await editing();
   const adapter = new LiveMcpSessionAdapter({ workspace });
   const bind = () => adapter.bindExactSession({ sourceAccessToken: token });
@@ -30,7 +30,7 @@ test("agents of one document share one actor, which outlives their capabilities"
   expect(workspace.inspect().actors).toBe(1);
 });
 
-test("a capability lapses, however often it is used, unless it is renewed", async () => {
+test("a capability expires even while it is in use, unless it is renewed", async () => {
   let now = 0;
   const { adapter, bind, capability } = await bound({ now: () => now });
   expect([(await bind(500)).expiresAt, (await bind(1e9)).expiresAt]).toEqual([1000, 7_200_000]);
@@ -41,7 +41,7 @@ test("a capability lapses, however often it is used, unless it is renewed", asyn
   expect(() => adapter.read(capability)).toThrow("capability expired");
 });
 
-test("a run shows in the editor, holds off saves, and becomes one undo step", async () => {
+test("an agent's run is shown in the editor, blocks saving until it is committed, and becomes one undo step", async () => {
   const { adapter, capability, write, undo, shown, heard, revision } = await bound();
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
@@ -58,7 +58,7 @@ test("a run shows in the editor, holds off saves, and becomes one undo step", as
   expect(shown()).toEqual([10, 20, 30]);
 });
 
-test("a cancelled run is rolled back, and writing goes on", async () => {
+test("cancelling an agent's run rolls back its edits, and the agent can write again", async () => {
   const { adapter, capability, write, shown, revision } = await bound();
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
@@ -68,7 +68,7 @@ test("a cancelled run is rolled back, and writing goes on", async () => {
   await expect(adapter.cancelRun(capability, revision())).rejects.toMatchObject({ code: "RUN_NOT_ACTIVE" });
 });
 
-test("after a time-out nothing is written until the agent acknowledges the rollback", async () => {
+test("after a run has timed out, writes are refused until the agent acknowledges the rollback", async () => {
   const timeoutMs = 3000;
   const { adapter, capability, write, shown, revision, snapshot } = await bound({
     async beforePage() {
@@ -90,7 +90,7 @@ test("after a time-out nothing is written until the agent acknowledges the rollb
   expect(edgesShown((await write(50)).snapshot)).toEqual([50, 20, 30]);
 });
 
-test("an agent that goes away takes its unfinished run with it", async () => {
+test("an unfinished run is rolled back when its agent's binding is released", async () => {
   const { adapter, capability, bindingId, write, shown, edit } = await bound();
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
@@ -100,7 +100,7 @@ test("an agent that goes away takes its unfinished run with it", async () => {
   expect(shown()).toEqual([10, 99, 30]);
 });
 
-test("a save is refused when the editor still had edits that the agent has not seen", async () => {
+test("an agent's save is refused when the editor hands in edits first that the agent hasn't seen", async () => {
   const { adapter, capability, write, onDisk, edit } = await bound({
     beforeSave: (): Promise<unknown> => edit(move(1, 99)),
   });
@@ -109,7 +109,7 @@ test("a save is refused when the editor still had edits that the agent has not s
   expect(await onDisk()).toEqual([10, 20, 30]);
 });
 
-test("the last actor of a changed document saves it when it leaves, but not in a teardown", async () => {
+test("a changed document is saved when its last actor leaves, but not when the adapter is disposed of", async () => {
   const { workspace, token, onDisk, path } = await editing();
   await workspace.beginCloseAccess(token);
   const { accessToken } = await workspace.open(agent(), { path, fitWidthPx: 1280 });

@@ -5,7 +5,7 @@ import { agentOn, testServer } from "../testing/test-server.ts";
 
 const DECK = deckWithEdges(10, 20, 30);
 
-test("a repeated request id applies once, and only for the same request", async () => {
+test("a write that is repeated with its requestId is applied once, and another write with that id is refused", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const request = { sourceSlideId: "s_1", requestId: "one" };
   const first = await agent.call("duplicate_slide", request);
@@ -15,7 +15,7 @@ test("a repeated request id applies once, and only for the same request", async 
   expect(edgesShown(snapshot())).toEqual([70, 10, 20, 30]);
 });
 
-test("a write is refused when the deck has moved on; one that is bound to a page, only when that page has", async () => {
+test("a write is refused when the deck has changed since it was read; one bound to a page, only when that page has", async () => {
   const { agent, workspace, human, snapshot } = await agentOn(DECK);
   const { revision, slideRevision } = (await agent.call("read_slide", { slideId: "s_2" })).meta;
   await workspace.mutate(human, { command: move(0, 99), expectedRevision: revision });
@@ -34,7 +34,7 @@ test("a write is refused when the deck has moved on; one that is bound to a page
   expect(edgesShown(snapshot())).toEqual([99, 70, 30]);
 });
 
-test("a failure after the commit is reported as a write that happened", async () => {
+test("when a tool fails after its write was committed, the error says that the write was applied", async () => {
   const { agent, workspace, snapshot } = await agentOn(DECK);
   const { querySnapshot } = workspace;
   const unreadableOnceEdited: typeof querySnapshot = (token) => {
@@ -52,7 +52,7 @@ test("a failure after the commit is reported as a write that happened", async ()
   expect(edgesShown(snapshot())).toEqual([70, 20, 30]);
 });
 
-test("agents that add pages while others shift them each fill their own", async () => {
+test("compose_slide fills the page that it has added, also when another write moves that page meanwhile", async () => {
   const server = await testServer({ authMode: "none" });
   const { sourceAccessToken } = await server.show(await server.put("deck.pptx", DECK));
   const agent = await server.connect();

@@ -23,7 +23,7 @@ function send(port: number, line: string, headers: Record<string, string>, body 
   });
 }
 
-test("strangers and malformed requests are refused", async () => {
+test("foreign hosts and origins, wrong tokens and malformed requests are refused", async () => {
   const { port, workspaceRoot } = await testServer({ onTaskUsage: () => {} });
   const surface = { surfaceId: "gone", surfaceEpoch: 1 };
   const lease = { allowOpen: true, clientId: "c", workspaceRoot };
@@ -61,7 +61,7 @@ test("strangers and malformed requests are refused", async () => {
   await expect(testServer({ port })).rejects.toMatchObject({ code: "EADDRINUSE" });
 });
 
-test("a surface's capability reaches its document, and nobody else can use its session", async () => {
+test("a surface's capability reaches that surface's document, and another capability can't use its MCP session", async () => {
   const server = await testServer({ resolveCurrentSurface: ({ surfaceId }) => ({ surfaceId, surfaceEpoch: 7 }) });
   const { workingPath, documentId } = await server.show(await server.put("a.pptx", deckWithEdges(10)));
   const bootstrap = async (body: object) => (await server.post("/bootstrap", AS_BACKEND, body)).json;
@@ -77,7 +77,7 @@ test("a surface's capability reaches its document, and nobody else can use its s
   expect(error.currentSurface).toEqual({ surfaceId: "old", surfaceEpoch: 7 });
 });
 
-test("a lease slides while it is used, up to its limit, and is refused once it has lapsed", async () => {
+test("each use extends a lease, up to two hours in all, and an expired lease is refused", async () => {
   let now = 0;
   const { agent, post, token } = await agentOn(deckWithEdges(10), { now: () => now });
   for (let step = 0; step < 3; step++) {
@@ -94,7 +94,7 @@ test("a lease slides while it is used, up to its limit, and is refused once it h
 test.each([
   ["idle", 2],
   ["close-now", 1],
-])("a release with %s ends the lease's sessions and leaves %i actors", async (strategy, actors) => {
+])("releasing a lease with strategy %s ends its sessions and leaves %i workspace actors", async (strategy, actors) => {
   const closes: McpSessionCloseEvent[] = [];
   const activity: boolean[] = [];
   const { agent, post, token, workspace } = await agentOn(deckWithEdges(10), {
@@ -108,7 +108,7 @@ test.each([
   await expect(agent.call("ping")).rejects.toThrow("MCP_SESSION_UNKNOWN");
 });
 
-test("a session ends by its client's word, or when it has been idle", async () => {
+test("an MCP session ends when its client deletes it, or after it has been idle", async () => {
   let now = 0;
   const reasons: string[] = [];
   const server = await testServer({
@@ -127,7 +127,7 @@ test("a session ends by its client's word, or when it has been idle", async () =
   await expect.poll(later).toEqual(["client-delete", "sweep-idle"]);
 });
 
-test("without authorisation a client keeps to the document that had the focus, until it is rebound", async () => {
+test("without authorisation, a client stays with the document that had the focus when it connected, until a rebind", async () => {
   let now = 0;
   const server = await testServer({ authMode: "none", now: () => now });
   await expect(server.connect()).rejects.toThrow("NO_FOCUSED_PPT_SESSION");
@@ -143,7 +143,7 @@ test("without authorisation a client keeps to the document that had the focus, u
   expect((await agent.call("ping")).meta.documentId).toBe(second.documentId);
 });
 
-test("only the development mode hands a lease to a client that shows nothing", async () => {
+test("a client without a capability gets a lease in development mode only", async () => {
   const off = await testServer({ env: { EX_AGENT_DEBUG: "0", QUORVEL_PPTX_MCP_DEBUG: "1" } });
   await expect(off.connect()).rejects.toThrow("Missing PPT session capability");
   const trace = vi.spyOn(process.stderr, "write").mockReturnValue(true);

@@ -9,7 +9,7 @@ import { AS_BACKEND, agentOn, testServer } from "../testing/test-server.ts";
 
 const DECK = deckWithEdges(10);
 
-test("only a prepared copy inside the scope opens", async () => {
+test("open_pptx opens only prepared copies inside the lease's folders", async () => {
   const { put, host, workspaceRoot, connect, lease } = await testServer();
   const agent = await connect(await lease());
   const outside = await host.put("elsewhere/deck.pptx", DECK);
@@ -43,7 +43,7 @@ test("only a prepared copy inside the scope opens", async () => {
   expect(json).toMatchObject({ status: "ready", revision: 0, reused: false });
 });
 
-test("a path policy takes the place of the workspace root", async () => {
+test("a lease's path policy decides instead of its workspace root where a deck may be", async () => {
   const { host, workspaceRoot, connect, lease } = await testServer();
   const create = (folder: string) => ({ workingPath: join(folder, "new.pptx"), requestId: "r", createIfMissing: true });
   const denying = await connect(await lease({ pathPolicy: { mode: "deny", roots: [workspaceRoot] } }));
@@ -53,7 +53,7 @@ test("a path policy takes the place of the workspace root", async () => {
   expect(await allowing.refusal("open_pptx", create(join(workspaceRoot, "output")))).toContain("outside");
 });
 
-test("a missing deck is created once, and the lease keeps to it until it is closed", async () => {
+test("open_pptx creates a missing deck once, and opens another on the same lease only after that is closed", async () => {
   const { workspaceRoot, connect, lease, workspace, editors, put } = await testServer();
   const agent = await connect(await lease());
   const request = {
@@ -73,7 +73,7 @@ test("a missing deck is created once, and the lease keeps to it until it is clos
   await agent.call("open_pptx", another);
 });
 
-test("a repeat opens the deck that was created for an editor that then failed", async () => {
+test("when the editor fails after open_pptx has created a deck, repeating the request opens that deck", async () => {
   let isFailing = true;
   const server = await testServer({
     async openPptxCopy(path) {
@@ -89,7 +89,7 @@ test("a repeat opens the deck that was created for an editor that then failed", 
   await agent.call("open_pptx", request);
 });
 
-test("a lease runs one tool at a time, across its sessions", async () => {
+test("a tool call is refused while another session of the same lease runs one", async () => {
   const [reached, released] = [deferred(), deferred()];
   const beforeSave = () => {
     reached.resolve();
@@ -106,7 +106,7 @@ test("a lease runs one tool at a time, across its sessions", async () => {
 test.each([
   { whose: "a conversation's agent", fields: { threadId: "t" }, edges: [70] },
   { whose: "another agent", fields: {}, edges: [10] },
-])("what $whose has done in a run that it can't end leaves $edges", async ({ fields, edges }) => {
+])("after a backend restart, the unfinished run of $whose leaves the shape at $edges", async ({ fields, edges }) => {
   const { connect, lease, post, path, human, workspace } = await agentOn(DECK, { onTaskUsage: () => {} });
   const report = (generation: string) =>
     post("/task-usage", AS_BACKEND, { generation, revision: 1, ready: true, owners: [] });
@@ -120,7 +120,7 @@ test.each([
   expect(await edgesInFile(await readFile(path))).toEqual(edges);
 });
 
-test("a switch saves the old deck, and then every tool must name the new one", async () => {
+test("switch_file saves the old deck, and later calls must name the new document", async () => {
   const { agent, put, path } = await agentOn(DECK);
   const { meta } = await agent.call("apply_ops", { ops: [moveTo(0, 70)] });
   const request = {
@@ -142,7 +142,7 @@ test("a switch saves the old deck, and then every tool must name the new one", a
   await agent.call("get_deck_outline", { expectedDocumentId: json.documentId });
 });
 
-test("a switch that fails before its commit keeps the old deck; one that fails after it waits for its repeat", async () => {
+test("a switch_file that fails before its commit keeps the old deck; after one that fails later, it must be repeated", async () => {
   let failing: (hooks: SwitchHooks) => void = () => {};
   const server = await agentOn(DECK, {
     async switchPptxCopy(_, { resume }, hooks) {

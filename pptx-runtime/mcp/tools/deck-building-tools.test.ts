@@ -31,7 +31,7 @@ const onRolePages = (files: Record<string, string>) =>
     ...files,
   });
 
-test("a shell of one template page grows before its ending, until the deck is edited", async () => {
+test("prepare_slide_shell adds pages before the ending of its shell, and refuses once the deck has been edited", async () => {
   const { agent, pages } = await onTemplate(["body"]);
   const first = (await agent.call("prepare_slide_shell", { ...ENDS, bodyCount: 2 })).json.slides;
   expect(pages()).toEqual(["AI生成", "body", "body", ""]);
@@ -49,7 +49,7 @@ test("a shell of one template page grows before its ending, until the deck is ed
   expect(await agent.refusal("prepare_slide_shell", { ...ENDS, bodyCount: 111 })).toContain("before beginning");
 });
 
-test("every page of a shell is a copy of its role's page, also those that are added later", async () => {
+test("prepare_slide_shell copies each page from the template page of its role, also when it adds pages later", async () => {
   const { agent, pages, put } = await onRolePages({});
   expect(await agent.refusal("prepare_slide_shell", { ...ENDS, bodyCount: 2 })).toContain("缺少 page-plan.json");
   await put("output/page-plan.json", pagePlan("cover", "toc", "content", "content", "closing"));
@@ -59,7 +59,7 @@ test("every page of a shell is a copy of its role's page, also those that are ad
   expect(pages()).toEqual(["cover+AI生成", "toc", "content", "content", "closing"]);
 });
 
-test("a composition says what is not in the deck", async () => {
+test("compose_deck lists the blocks and background pictures that it left out", async () => {
   const { agent, pages } = await onTemplate(["chrome"]);
   const blocks = Array.from({ length: 12 }, (_, at) => ({ kind: "callout", text: `Point ${at}.` }));
   const { json } = await agent.call("compose_deck", {
@@ -76,7 +76,7 @@ test("a composition says what is not in the deck", async () => {
   expect(json.droppedBlocks).toMatchObject(absent);
 });
 
-test("a composition names what can hardly be read", async () => {
+test("compose_deck lists texts that can hardly be read for lack of contrast", async () => {
   const { agent } = await onTemplate(["chrome"]);
   const layers = [{ kind: "solid", z_index: 0, fill: { color: "#050505" } }];
   const { json } = await agent.call("compose_deck", {
@@ -89,9 +89,9 @@ test("a composition names what can hardly be read", async () => {
 });
 
 test.each([
-  ["written out where they fit", 120, true],
-  ["told by the axis where they would run into each other", 1204500, false],
-])("the values of a composed chart are %s", async (_, least, isWritten) => {
+  ["data labels where these fit", 120, true],
+  ["left to the axis where data labels would overlap", 1204500, false],
+])("the values in a chart by compose_deck are %s", async (_, least, isWritten) => {
   const { agent, snapshot } = await onTemplate(["a"]);
   const series = [0, 1, 2, 3].map((year) => ({ name: `${2023 + year}`, values: [0, 1, 2, 3].map((at) => least + at) }));
   const chart = { kind: "chart", chartKind: "bar", categories: ["Q1", "Q2", "Q3", "Q4"], series };
@@ -144,13 +144,13 @@ test.each<[string, string[], object]>([
       backgroundAssets: { "assets/cover.png": "asset:0" },
     },
   ],
-])("a composition is refused before any write: %s", async (complaint, roles, args) => {
+])("compose_deck refuses a request before it writes anything: %s", async (complaint, roles, args) => {
   const { agent, snapshot } = await onTemplate(roles);
   expect(await agent.refusal("compose_deck", { ...PACK_GEOMETRY, ...args })).toContain(complaint);
   expect(snapshot().revision).toBe(0);
 });
 
-test("a composition that another's write interrupts says how far it got", async () => {
+test("compose_deck reports how many batches it has written when another write interrupts it", async () => {
   const { agent, workspace, human } = await onTemplate(["chrome"]);
   const { mutateBatch } = workspace;
   const interrupted: typeof mutateBatch = async (token, batch) => {

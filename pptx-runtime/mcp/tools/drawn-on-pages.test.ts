@@ -45,7 +45,7 @@ const boxes = (slide: Parameters<typeof collectNodeInfos>[0], pattern: RegExp) =
     .filter(({ text, locked }) => !locked && pattern.test(text))
     .map(({ x, w }) => [Math.round(x), Math.round(x + w)]);
 
-test("one more in a row of like things looks like those", async () => {
+test("a dot and a label that are added to a timeline get the colour and font size of those beside them", async () => {
   const date = (at: number) => [
     painted(10 + at, px(240 + 200 * at, 300, 20, 20), "E07A1F"),
     shapeXml({ id: 20 + at, box: px(200 + 200 * at, 240, 100, 40), paragraphs: words(`May ${at}`, "E07A1F", 1400) }),
@@ -70,9 +70,9 @@ test("one more in a row of like things looks like those", async () => {
 });
 
 test.each([
-  ["with its frame left open", {}],
-  ["that names its alignment", { bodyPr: { anchor: "ctr" } }],
-])("one more card %s has the lines of those beside it, each in its own looks and place", async (_, frame) => {
+  ["without text alignment", {}],
+  ["with a text alignment", { bodyPr: { anchor: "ctr" } }],
+])("a card added %s formats each of its lines like the same line on the cards beside it", async (_, frame) => {
   const line = (text: string, looks: string, format = "") =>
     `<a:p><a:pPr algn="ctr">${format}</a:pPr><a:r><a:rPr ${looks}<a:latin typeface="Georgia"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const figure = (id: number, x: number) =>
@@ -109,7 +109,7 @@ test.each([
   expect(added).toEqual(beside);
 });
 
-test("cards that are added one by one have the deck's text size, and their lines at the same height", async () => {
+test("cards that are added in separate calls have the deck's font size and begin their text at the same height", async () => {
   const text = shapeXml({
     id: 3,
     box: px(220, 150, 1000, 500),
@@ -137,9 +137,9 @@ test("cards that are added one by one have the deck's text size, and their lines
 });
 
 test.each([
-  ["those nearby", ["square", "square", "round"]],
-  ["the deck's rounded ones, also behind texts in square boxes", ["round", "square"]],
-] as const)("new cards have the corners of %s, and a heading that is centred like their words", async (_, rows) => {
+  ["the rounded cards nearby", ["square", "square", "round"]],
+  ["the deck's rounded cards, though those nearby are square", ["round", "square"]],
+] as const)("new rounded cards have the corners of %s, and headings centred like their text", async (_, rows) => {
   const row = (shape: string, text: string) =>
     [220, 560, 900].map((x, at) =>
       shapeXml({
@@ -164,7 +164,7 @@ test.each([
   expect(new Set(layoutOf(added!)!.lines.map(({ align }) => align))).toEqual(new Set(["center"]));
 });
 
-test("a card whose heading is longer than its text has it in the size of the other headings", async () => {
+test("a card's heading has the font size of the other cards' headings also when it is longer than the card's text", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const texts = [
     ["Plan", "What comes of it"],
@@ -187,7 +187,7 @@ test("a card whose heading is longer than its text has it in the size of the oth
   expect(looks[0]![0]).not.toEqual(looks[0]![1]);
 });
 
-test("a list on a card begins at the left, also where the deck's cards are centred", async () => {
+test("a list on a new card is left-aligned, also where the text on the deck's cards is centred", async () => {
   const card = (id: number, x: number) =>
     shapeXml({
       id,
@@ -205,7 +205,7 @@ test("a list on a card begins at the left, also where the deck's cards are centr
   expect(lines.map(({ align = "left" }) => align)).toEqual(["left", "left", "left"]);
 });
 
-test("an icon stays round when an agent makes the card narrower that it is grouped with", async () => {
+test("an icon that is grouped with a card stays round when an agent makes the group narrower", async () => {
   const members = [painted(11, px(200, 200, 400, 300), "E8EEF5"), painted(12, px(360, 220, 80, 80), "E07A1F")];
   const card = groupXml(members, { id: 10, box: px(200, 200, 400, 300) });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + card] }));
@@ -218,7 +218,7 @@ test("an icon stays round when an agent makes the card narrower that it is group
   expect(icon).toMatchObject({ x: near(180), y: near(220), w: near(80), h: near(80) });
 });
 
-test("in a narrower card, a number at the left and the words beside and below it keep their distance from the edge", async () => {
+test("the number and the texts on a card keep their distance from its edges when an agent makes the card narrower", async () => {
   const words = (id: number, box: ReturnType<typeof px>) => shapeXml({ id, box, text: "Costs" });
   const members = [
     painted(11, px(200, 200, 400, 300), "E8EEF5"),
@@ -237,7 +237,7 @@ test("in a narrower card, a number at the left and the words beside and below it
   for (const { x, w } of [heading!, text!]) expect(x + w).toBeLessThan(380);
 });
 
-test("another arrow has the point and the shadow of those beside it, and another bar their corners", async () => {
+test("an added arrow gets the point and the shadow of the arrow beside it, and an added bar its neighbour's corners", async () => {
   const shadow = `<a:effectLst><a:outerShdw blurRad="76200" dist="38100" dir="5400000"><a:srgbClr val="336699"/></a:outerShdw></a:effectLst>`;
   const shape = (preset: string, adj: number, box: ReturnType<typeof px>, effects = "") =>
     shapeXml({ box, preset, text: "Plan", properties: solidFillXml("204080") + effects }).replace(
@@ -267,7 +267,7 @@ test("another arrow has the point and the shadow of those beside it, and another
   expect(added[1]).not.toHaveProperty("shadow");
 });
 
-test("a band that an agent draws below a text ends beside the bar along the side, and the answer says so", async () => {
+test("a band drawn across the template's side bar is cut to end beside the bar, and the answer says so", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const offset = { x: 60, y: 600, cx: 1100, cy: 80 };
   const paragraphs = [{ runs: [{ text: "All in all, a good year" }] }];
@@ -283,7 +283,7 @@ test.each([
   ["cards", undefined],
   ["cards with a number in a circle on their edge", { y: 164, w: 32, sz: 1600, color: "FFFFFF", fill: "2E5FAC" }],
   ["cards with a price below their heading", { y: 250, w: 320, sz: 2600, color: "B8860B", fill: "" }],
-])("the texts on new cards look like those on the deck's own %s", async (_, figure) => {
+])("texts on new cards are formatted like those on the deck's %s", async (_, figure) => {
   const centred = (text: string, color: string, sz: number, bold = 0) =>
     run(text, `sz="${sz}" b="${bold}">${solidFillXml(color)}`).replace("<a:p>", '<a:p><a:pPr algn="ctr"/>');
   const own = [220, 560, 900].flatMap((x, at) => [
@@ -321,7 +321,7 @@ test.each([
   expect(looks).toEqual([like, like, like]);
 });
 
-test("new cards are built like the deck's, with its strips, bullets and sizes, in whatever size they are sent", async () => {
+test("a new card of any size gets the heading strip, the bullets and the font sizes of the deck's cards", async () => {
   const bullet = '<a:pPr marL="228600" indent="-228600"><a:buFont typeface="Arial"/><a:buChar char="•"/></a:pPr>';
   const own = [220, 560, 900].flatMap((x, at) => [
     painted(10 + at, px(x, 180, 320, 300), "EEF2F7"),
@@ -364,10 +364,10 @@ test("new cards are built like the deck's, with its strips, bullets and sizes, i
 });
 
 test.each([
-  ["in these", false],
-  ["in text boxes on these", true],
+  ["inside the boxes", false],
+  ["in text boxes above them", true],
 ])(
-  "a heading's box and the box below it look like those beside them, which have their words %s",
+  "an added column of heading box and text box looks like the columns beside it, whose texts are %s",
   async (_, isOnTop) => {
     const box = (id: number, [x, y, w, h]: readonly [number, number, number, number], fill: string, text: string) => {
       const frame = { properties: solidFillXml(fill), bodyPr: '<a:bodyPr anchor="t" lIns="95250" tIns="95250"/>' };
@@ -415,7 +415,7 @@ test.each([
   },
 );
 
-test("one more quotation has its author at the right, like those beside it", async () => {
+test("an added quotation has its author right-aligned, like the quotations beside it", async () => {
   const author = words("Ana, Leeds", "E07A1F", 1400).replace("<a:p>", '<a:p><a:pPr algn="r"/>');
   const quotations = [220, 480].map((x, at) => {
     const paragraphs = words("We would do it again", "222222", 1600) + author;
@@ -431,7 +431,7 @@ test("one more quotation has its author at the right, like those beside it", asy
   expect(lines.map(({ align = "left" }) => align)).toEqual(["left", "right"]);
 });
 
-test("one more heading and sentence in a column each look like their own kind", async () => {
+test("a heading and a sentence added to a column get the colours of its headings and its sentences", async () => {
   const value = (at: number) => [
     shapeXml({ id: 10 + at, box: px(240, 160 + 110 * at, 600, 40), paragraphs: words("Kind", "E07A1F", 1500) }),
     shapeXml({ id: 20 + at, box: px(240, 200 + 110 * at, 600, 40), paragraphs: words("To all", "555555", 1200) }),
@@ -450,7 +450,7 @@ test("one more heading and sentence in a column each look like their own kind", 
   expect(added.map(({ textColor }) => textColor)).toEqual(["#E07A1F", "#555555"]);
 });
 
-test("cards that were laid out for a wider page take this one's place for content", async () => {
+test("a row of cards that is wider than the page is fitted into the page's content area", async () => {
   const row = { x: 60, w: 560, gap: 60 };
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales").replace(/x="\d+"/, 'x="381000"')] }));
   await agent.call("append_slide", { ops: [title("Steps"), ...cards(row)] });
@@ -462,8 +462,8 @@ test("cards that were laid out for a wider page take this one's place for conten
 
 test.each([
   ["with a fill", { fill: "#EAF1FB" }],
-  ["whose looks were left open", {}],
-])("panels %s are seen, and stand as they were sent, with the words on them", async (_, looks) => {
+  ["without a fill", {}],
+])("panels sent %s are visible, and keep their position and the text boxes inside them", async (_, looks) => {
   const { agent, snapshot } = await agentOn(DECK);
   const panels = [240, 580, 920].flatMap((x) => [
     { op: "addElement", kind: "rect", ...looks, offset: { x, y: 170, cx: 300, cy: 460 } },
@@ -497,7 +497,7 @@ const CHART = {
 test.each([
   ["cards", cards({ w: 380 })],
   ["a chart", [CHART]],
-])("a page gets %s alike with its title, after that, or in place of its points", async (_, ops) => {
+])("adding %s gives the same result on a new page, on an existing one and in place of its points", async (_, ops) => {
   const { agent, snapshot } = await agentOn(DECK);
   const onPage = (slide: string) => ops.map((op) => ({ ...op, target: { slide } }));
   await agent.call("append_slide", { ops: [title("Steps"), ...ops] });
@@ -518,7 +518,7 @@ test.each([
 test.each([
   ["filled", '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>'],
   ["outlined", '<a:noFill/><a:ln w="19050"><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></a:ln>'],
-])("new cards look like the deck's own %s ones, also in another theme", async (_, properties) => {
+])("new cards look like the deck's own %s cards, also after a change of theme", async (_, properties) => {
   const own = [60, 460, 860].map((x, at) =>
     shapeXml({ id: 5 + at, box: px(x, 180, 380, 300), properties, paragraphs: words("What comes of it", "222222") }),
   );
@@ -539,7 +539,7 @@ test.each([
   expect(after).toEqual(restyled);
 });
 
-test("a picture keeps its proportions in a box of others, unless it is cropped, and its caption goes with it", async () => {
+test("a picture is fitted into its box undistorted, a cropped one fills it, and a caption follows its picture", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const photo = Buffer.from(TINY_PNG);
   photo.writeUInt32BE(1200, 16);
@@ -582,7 +582,7 @@ test.each([
   ["right of it", { x: 760, y: 200, cx: 460, cy: 400 }, { x: 220, y: 150, right: 760, bottom: 650 }],
   ["left of it", { x: 230, y: 200, cx: 460, cy: 400 }, { x: 690, y: 150, right: 1220, bottom: 650 }],
   ["below", { x: 230, y: 420, cx: 980, cy: 220 }, { x: 220, y: 150, right: 1220, bottom: 420 }],
-])("running text shares its place with a chart %s", async (_, offset, room) => {
+])("body text shares the content area with a chart %s", async (_, offset, room) => {
   const { agent, snapshot } = await agentOn(DECK);
   const points = ["Sales rose in all regions", "Costs fell"].map((text) => ({ runs: [{ text }] }));
   const text = { op: "setText", target: { el: "@body" }, paragraphs: points };
@@ -597,9 +597,9 @@ test.each([
 });
 
 test.each([
-  ["centred as the deck's own are", "ctr", "ccc"],
-  ["with words at the left, away from the numbers before them", "l", "lr "],
-])("a drawn table stands %s", async (_, algn, expected) => {
+  ["centred like that of the deck's tables", "ctr", "ccc"],
+  ["left-aligned, and indented after a column of right-aligned numbers", "l", "lr "],
+])("the text in a new table's cells is %s", async (_, algn, expected) => {
   const own = tableXml(
     [
       ["Site", "Rooms"],
@@ -623,7 +623,7 @@ test.each([
   expect(places.join("")).toBe(expected);
 });
 
-test("an agent hears of its own ops alone, by their places, and not of those that went with them", async () => {
+test("apply_ops reports only the ops that the agent sent, by their index, and none that it added itself", async () => {
   const { agent } = await agentOn(DECK);
   const layoutPath = "ppt/slideLayouts/slideLayout1.xml";
   await agent.call("apply_ops", { ops: [{ op: "addSlideWithLayout", target: { slide: 0 }, layoutPath }] });
@@ -635,7 +635,7 @@ test("an agent hears of its own ops alone, by their places, and not of those tha
   expect([records, failures]).toMatchObject([Array(3).fill({ op: "addElement" }), [{ index: 3 }]]);
 });
 
-test("on a page with content, what was drawn stays in its place and in its colours", async () => {
+test("text boxes that are added to a page with content keep the position and the colour that were sent", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const label = (text: string, color?: string) => ({
     op: "addElement",
@@ -652,7 +652,7 @@ test("on a page with content, what was drawn stays in its place and in its colou
   ]);
 });
 
-test("white words on a ground that the page gets with them stay white", async () => {
+test("white text stays white when the same call sets a dark background", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const paragraphs = [{ runs: [{ text: "Thanks", color: "#FFFFFF" }] }];
   const thanks = { op: "addElement", kind: "textbox", offset: { x: 300, y: 300, cx: 400, cy: 60 }, paragraphs };
@@ -661,7 +661,7 @@ test("white words on a ground that the page gets with them stay white", async ()
   expect(collectNodeInfos(snapshot().slides[1]!).at(-1)).toMatchObject({ text: "Thanks", textColor: "#FFFFFF" });
 });
 
-test("whoever makes a blank page among others is told what it lacks, and how to get that", async () => {
+test("the answer to addBlankSlide says what the other pages have that the blank one lacks, and how to add it", async () => {
   const { agent } = await agentOn(DECK);
   const { json } = await agent.call("apply_ops", { ops: [{ op: "addBlankSlide", target: { slide: 0 } }] });
   expect(json.notices).toContainEqual(expect.stringMatching(/^Page 2 lacks .*: title\. append_slide/));
@@ -676,7 +676,7 @@ const summary = [
   },
 ];
 
-test("a summary has the typed number and the ground of its neighbours, and the whole of their menu", async () => {
+test("a new page gets the typed page number, the background and the whole chapter menu of the other pages", async () => {
   const chapters = ["Why", "How", "Results"];
   const background = `<p:bg><p:bgPr><a:blipFill><a:blip r:embed="rId2"/></a:blipFill></p:bgPr></p:bg>`;
   const page = (at: number) => [
@@ -703,7 +703,7 @@ test("a summary has the typed number and the ground of its neighbours, and the w
   expect(texts).toEqual(expect.arrayContaining(["Page 4", ...chapters, "Costs fell\nSales rose"]));
 });
 
-test("a new last page has the button that leads home, and not the arrow of the page before to the next one", async () => {
+test("a page that is added at the end gets the home button of the other pages, but not their next-page arrow", async () => {
   const way = (id: number, x: number, rel: string) =>
     shapeXml({ id, box: px(x, 650, 60, 40), properties: solidFillXml("204080") }).replace(
       /(<p:cNvPr [^>]*?)\/>/,
@@ -720,7 +720,7 @@ test("a new last page has the button that leads home, and not the arrow of the p
   expect([xs.includes(600), xs.includes(700)]).toEqual([true, false]);
 });
 
-test("running text begins below the title, also where the page before has its words below a picture", async () => {
+test("a new page's body text begins below the title, also when the page before has its text below a picture", async () => {
   const picture = pictureXml("rId2", { id: 5, box: px(220, 140, 900, 320) });
   const caption = shapeXml({
     id: 3,
@@ -735,7 +735,7 @@ test("running text begins below the title, also where the page before has its wo
   expect(collectNodeInfos(snapshot().slides[2]!).find(({ text }) => text.startsWith("Costs"))?.y).toBeLessThan(200);
 });
 
-test("behind a dark page, a new one is written in what can be read on its own ground", async () => {
+test("a new page after a dark one has text that can be read on its own light background", async () => {
   const dark = `<p:bg><p:bgPr>${solidFillXml("102030")}</p:bgPr></p:bg>`;
   const closing = shapeXml({
     id: 2,
@@ -756,7 +756,7 @@ test("behind a dark page, a new one is written in what can be read on its own gr
   );
 });
 
-test("a place whose empty paragraph says how it would end is as empty as any other", async () => {
+test("a placeholder with nothing but an endParaRPr is empty, and a new chart takes its place", async () => {
   const ended = '<a:p><a:endParaRPr lang="zh-CN"/></a:p>';
   const vacant = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(220, 150, 1000, 500), paragraphs: ended });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales") + vacant] }));
@@ -766,9 +766,9 @@ test("a place whose empty paragraph says how it would end is as empty as any oth
 });
 
 test.each([
-  ["places for them", titled],
+  ["placeholders", titled],
   ["text boxes", (text: string) => titled(text).replace(/<p:ph[^>]*>/, "")],
-])("the answer tells of the line below the titles of other pages, also where those are %s", async (_, heading) => {
+])("append_slide points out the subtitles below the other pages' titles, which are %s", async (_, heading) => {
   const line = (text: string) =>
     shapeXml({ id: 5, box: px(220, 112, 1000, 30), paragraphs: words(text, "777777", 1100) });
   const places = { layouts: [{ shapes: [titled("Title"), body] }] };
@@ -790,9 +790,9 @@ test.each([
 });
 
 test.each([
-  ["with its unit above it", {}, ["Sales (€ m)"]],
-  ["as it was sent, since its legend tells the unit", { legendPos: "b" }, []],
-])("a chart is drawn %s", async (_, looks, expected) => {
+  ["gets a caption with its unit", {}, ["Sales (€ m)"]],
+  ["gets no caption when its legend shows the unit", { legendPos: "b" }, []],
+])("a new chart %s", async (_, looks, expected) => {
   const { agent, snapshot } = await agentOn(DECK);
   const chart = { ...CHART, series: [{ name: "Sales (€ m)", values: [3, 5] }], ...looks };
   await agent.call("append_slide", { ops: [title("Sales rise"), chart] });
@@ -824,7 +824,7 @@ const oneMore = (x: number, w: number) => ({
   paragraphs: [{ runs: [{ text: "Contract" }] }, { runs: [{ text: "Within a week" }] }],
 });
 
-test("a card that joins a numbered row gets the next number, and one that joins a row with icons an icon", async () => {
+test("a card that is added to a row of numbered cards gets the next number, and one in a row with icons gets an icon", async () => {
   const row = (marks: string[]) =>
     titled("How we hire") + marks.map((mark, at) => cardXml(10 + 10 * at, 40 + 300 * at, 280, mark)).join("");
   const icon = (at: number) => pictureXml("rId2", { id: 50 + at, box: px(60 + 300 * at, 200, 60, 60) });
@@ -849,7 +849,7 @@ test("a card that joins a numbered row gets the next number, and one that joins 
   expect(tops.flat().every((top) => top > 270)).toBe(true);
 });
 
-test("a card is drawn like the others also where these make room for it in the same call", async () => {
+test("an added card looks like the others in its row also when these are made narrower in the same call", async () => {
   const row = [0, 1, 2].map((at) =>
     shapeXml({
       id: 10 + at,

@@ -11,7 +11,7 @@ import { agentOn } from "../testing/test-server.ts";
 
 const onFirst = (op: object) => ({ ...op, target: { slide: 0 } });
 
-test("a batch is rehearsed, rejected whole, or applied in part", async () => {
+test("apply_ops only tries a batch with dry_run, rejects it whole by default, and applies a part with per_op", async () => {
   const { agent, snapshot } = await agentOn(reportDeck());
   const ops = [moveTo(0, 70), moveTo(0, 80, "e_99")];
   expect((await agent.call("apply_ops", { ops, dry_run: true })).json).toMatchObject({
@@ -31,7 +31,7 @@ test("a batch is rehearsed, rejected whole, or applied in part", async () => {
 test.each([
   ["with room below", 100, undefined],
   ["at the end of the page", 660, /Text not as large as asked: e_2\W+Without rent\W+is set at \d+px \(before: 32px\)/],
-])("the answer to a wish for larger type tells what a text %s got of it", async (_, y, expected) => {
+])("apply_ops reports a text's font size only if it isn't the one asked for: a text %s", async (_, y, expected) => {
   const paragraphs = '<a:p><a:r><a:rPr sz="2400"/><a:t>Without rent</a:t></a:r></a:p>';
   const { agent } = await agentOn(
     buildDeck({ slides: [shapeXml({ id: 2, box: px(60, y, 400, 50), paragraphs, bodyPr: "<a:bodyPr/>" })] }),
@@ -42,7 +42,7 @@ test.each([
   else expect(text).not.toContain("as asked");
 });
 
-test("a text is reworded under each id that it has had", async () => {
+test("replace_text_with_reflow finds a text by each id that it has had", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const ids = () =>
     workspace
@@ -72,7 +72,7 @@ test.each([
     }),
   ],
   ["execute_slide_script", (text: string) => ({ slideIndex: 0, code: `setText("e_2", ${JSON.stringify(text)})` })],
-])("%s gives words between ** the looks of those that were set off, and the others plain ones", async (tool, args) => {
+])("%s gives only words between ** the formatting of the text's emphasised words", async (tool, args) => {
   const red = `<a:rPr b="1">${solidFillXml("FF0000")}</a:rPr>`;
   const paragraphs = `<a:p><a:r>${red}<a:t>Costs:</a:t></a:r><a:r><a:t> down</a:t></a:r></a:p>`;
   const { agent, workspace, human } = await agentOn(buildDeck({ slides: [shapeXml({ paragraphs })] }));
@@ -104,7 +104,7 @@ test.each([
   expect(looks).toEqual(["*To send\nA form\nA photo"]);
 });
 
-test("a row is inserted and filled at once, also in a table that shares its id with another element", async () => {
+test("apply_ops inserts and fills a table row in one batch, also when another element has the table's id", async () => {
   const shapes =
     shapeXml({ id: 2, text: "Sales" }) + tableXml([["North", "42"]], { id: 2, box: px(100, 140, 500, 60) });
   const { agent, workspace, human } = await agentOn(buildDeck({ slides: [shapes] }));
@@ -126,7 +126,7 @@ test("a row is inserted and filled at once, also in a table that shares its id w
   ]);
 });
 
-test("a table with a new row keeps clear of the note below it", async () => {
+test("a table that grows by a row doesn't overlap the note below it", async () => {
   const rows = ["North", "South", "East", "West"].map((name) => [name, "42"]);
   const note = shapeXml({ id: 3, text: "Source: own figures", box: px(100, 460, 500, 30) });
   const table = tableXml(rows, { id: 2, box: px(100, 140, 500, 300) });
@@ -138,7 +138,7 @@ test("a table with a new row keeps clear of the note below it", async () => {
   expect(grown!.y + grown!.h).toBeLessThan(below!.y);
 });
 
-test("an agent replaces what the person has written since it last read only when it knows of it", async () => {
+test("an agent can't overwrite text that the person has changed before it has been told of the change", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const paragraphs = (text: string) => [{ runs: [{ text }] }];
   const onTitle = (text: string, el = "e_2") => ({
@@ -189,7 +189,7 @@ test("an agent replaces what the person has written since it last read only when
   ).toContain("Mine at last");
 });
 
-test("a failed op is told as the agent sent it, by its place among the agent's own", async () => {
+test("apply_ops and append_slide report a failed op as the agent sent it, with its index in the request", async () => {
   const { agent } = await agentOn(reportDeck());
   const sent = moveTo(0, 80, "e_99");
   expect(JSON.parse(await agent.refusal("apply_ops", { ops: [sent] })).failures).toMatchObject([{ op: sent }]);
@@ -201,7 +201,7 @@ test("a failed op is told as the agent sent it, by its place among the agent's o
   ]);
 });
 
-test("what a write creates has the id that reads show", async () => {
+test("apply_ops returns the same id for a new element as later reads", async () => {
   const { agent } = await agentOn(reportDeck());
   const paint = { op: "setFill", target: { slide: 0, el: "@box" }, color: "#EEEEEE" };
   const first = (
@@ -215,7 +215,7 @@ test("what a write creates has the id that reads show", async () => {
   expect((await agent.call("get_deck_outline")).text).toContain(`\n  ${created[0]} | text | box 80,800,`);
 });
 
-test("an audit of a change names what the agent broke before, until it is mended, and not what others did", async () => {
+test("the audit of an edit repeats issues from the agent's earlier edits until they are mended, but not other people's", async () => {
   const { agent, workspace, human } = await agentOn(reportDeck());
   const command = { ...textBox("Theirs", 800), target: { slide: 0 } };
   await workspace.mutate(human, { command, expectedRevision: workspace.documentMetrics(human).revision });
@@ -231,7 +231,7 @@ test("an audit of a change names what the agent broke before, until it is mended
   expect(await named({ ...speak, text: "Say more" })).toEqual([]);
 });
 
-test("a title that no readable size makes fit comes with the length that does", async () => {
+test("apply_ops says how short a title must be that fits at no readable size", async () => {
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: px(60, 40, 600, 60), text: "Short" });
   const below = shapeXml({ id: 3, box: px(60, 110, 600, 400), text: "What stands below" });
   const { agent } = await agentOn(buildDeck({ slides: [title + below] }));
@@ -243,7 +243,7 @@ test("a title that no readable size makes fit comes with the length that does", 
   expect(await retitle("Words that no title can hold ".repeat(8).slice(0, shortenToAbout))).toBeUndefined();
 });
 
-test("a title that shrinks is told of, with the length that doesn't", async () => {
+test("the layout audit reports a title that had to shrink, and how long it may be to keep its size", async () => {
   const title = shapeXml({
     id: 2,
     placeholder: 'type="title"',
@@ -263,7 +263,7 @@ test("a title that shrinks is told of, with the length that doesn't", async () =
   expect((await agent.call("apply_ops", { ops })).json.layoutAudit).toContain("now set at");
 });
 
-test("what a new page has in common with the deck isn't held against it", async () => {
+test("the audit of a new page doesn't report issues that all pages of the deck share", async () => {
   const number = (at: number) =>
     shapeXml({
       id: 3,
@@ -289,7 +289,7 @@ test("what a new page has in common with the deck isn't held against it", async 
   expect(await found(agent.call("apply_ops", { ops: [pale], audit: true }))).toContain("Low contrast");
 });
 
-test("a file that can't be written is refused with the way out", async () => {
+test("save_pptx says that a file is write-protected", async () => {
   const { agent, path } = await agentOn(reportDeck());
   await agent.call("apply_ops", { ops: [moveTo(0, 70)] });
   await chmod(path, 0o444);
@@ -356,7 +356,7 @@ test.each<[string, object, string]>([
   expect(snapshot().revision).toBe(0);
 });
 
-test("a batch of replacements lands whole, keeps runs, reaches charts, and tells what it left", async () => {
+test("batch_replace_text applies all replacements or none, keeps runs, changes chart texts, and lists the texts left", async () => {
   const { agent, texts } = await agentOn(reportDeck());
   // The chart needs no caption for something that is in the title.
   const chart = { chartKind: "bar", categories: ["North", "2025"], series: [{ name: "report", values: [3, 5] }] };
@@ -386,7 +386,7 @@ test("a batch of replacements lands whole, keeps runs, reaches charts, and tells
   ]);
 });
 
-test("a phrase is replaced in the whole deck, and the places that keep it are named, also with other capitals", async () => {
+test("find_replace_display_text replaces a phrase in the whole deck, and lists where it still stands in any case", async () => {
   const box = px(60, 40, 600, 60);
   const [footer, title] = ["Maple store", "Store managers lead the store"].map((text) =>
     shapeXml({ id: 2, box, text }),
@@ -410,7 +410,7 @@ test("a phrase is replaced in the whole deck, and the places that keep it are na
   expect(lead.json).not.toHaveProperty("stillShown");
 });
 
-test("what is set off in a text is named to its translator, who can keep it", async () => {
+test("read_slide names the emphasised words of a text, and a translation can keep their formatting", async () => {
   const red = `<a:rPr sz="2000" b="1">${solidFillXml("C00000")}</a:rPr>`;
   const paragraphs = `<a:p><a:r>${red}<a:t>Forty-two gardens</a:t></a:r><a:r><a:rPr sz="2000"/><a:t> are open</a:t></a:r></a:p>`;
   const text = shapeXml({ id: 2, box: px(100, 100, 600, 60), paragraphs });
@@ -424,7 +424,7 @@ test("what is set off in a text is named to its translator, who can keep it", as
   expect([plain.text, plain.bold ?? false]).toEqual(["已经开放", false]);
 });
 
-test("a text in a group's group is refused with the way to it", async () => {
+test("replacing text in a nested group is refused, and the error names the group to ungroup first", async () => {
   const label = shapeXml({ id: 5, box: px(100, 100, 200, 60), text: "Label" });
   const inner = groupXml([label], { id: 4, box: px(100, 100, 200, 60) });
   const { agent, texts } = await agentOn(
@@ -439,7 +439,7 @@ test("a text in a group's group is refused with the way to it", async () => {
   expect(texts(0)).toEqual(["Name"]);
 });
 
-test("a contract names every departure from it", async () => {
+test("check_native_contract lists every departure from the contract", async () => {
   const { agent, snapshot } = await agentOn(reportDeck());
   const title = { slideId: "s_1", elementId: "e_2" };
   const { json } = await agent.call("check_native_contract", {
@@ -456,7 +456,7 @@ test("a contract names every departure from it", async () => {
   expect(codes).toEqual(["page-roster", "excluded-kind", "role-type", "role-text", "role-font-size", "role-missing"]);
 });
 
-test("a snapshot may round a fractional height, but not be of another size", async () => {
+test("snapshot_slide accepts a picture whose height is rounded, and refuses one of another size", async () => {
   let height = 905;
   const snapshotSlide = async () => ({ width: 1280, height, pngBase64: "AAAA" });
   const { agent } = await agentOn(buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }), { snapshotSlide });
@@ -465,7 +465,7 @@ test("a snapshot may round a fractional height, but not be of another size", asy
   expect(await agent.refusal("snapshot_slide", { slideIndex: 0 })).toContain("snapshot is 1280x720");
 });
 
-test("images come from public hosts and from inside the scope, and from nowhere else", async () => {
+test("images are read only from public hosts and from the lease's folders", async () => {
   const large = Buffer.from(TINY_PNG);
   large.writeUInt32BE(4000, 16);
   large.writeUInt32BE(3000, 20);
@@ -492,7 +492,7 @@ test("images come from public hosts and from inside the scope, and from nowhere 
   expect(snapshot().slides[0]?.nodes.at(-1)?.box).toMatchObject({ x: 352, y: 130, w: 576, h: 432 });
 });
 
-test("assets count once against their budget, and go with their document", () => {
+test("an asset that is registered twice counts once, and a document's assets go when another document registers one", () => {
   const assets = new SessionAssets(10);
   const register = (text: string, documentId = "a") =>
     assets.register({ documentId, kind: "image", ext: "png", bytes: Buffer.from(text) }, "too much");
@@ -503,7 +503,7 @@ test("assets count once against their budget, and go with their document", () =>
   expect([register("123456", "b") === id, assets.get(id)]).toEqual([false, undefined]);
 });
 
-test("a text stays readable when an agent changes the theme's colours by an op", async () => {
+test("applyTheme keeps texts readable on the theme's new colours", async () => {
   const properties = '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>';
   const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties, text: "Dark on blue" });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [shape] }));
@@ -512,7 +512,7 @@ test("a text stays readable when an agent changes the theme's colours by an op",
   expect(contrastRatio(textColor, fill)).toBeGreaterThan(4.5);
 });
 
-test("an agent is told when a theme turns the pages, and not when it only has other accents", async () => {
+test("applyTheme reports that pages have turned from light to dark, but not a mere change of accents", async () => {
   const { agent } = await agentOn(buildDeck({ slides: [shapeXml({ id: 2, text: "Words" })] }));
   const apply = async (colors: object) =>
     (await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors }] })).json;
@@ -520,7 +520,7 @@ test("an agent is told when a theme turns the pages, and not when it only has ot
   expect(await apply({ accent1: "#1A1A40" })).not.toHaveProperty("turned");
 });
 
-test("a theme that is applied is told as applied, though no text could be kept readable", async () => {
+test("apply_semantic_theme reports the theme as applied even when recolouring the texts fails", async () => {
   const properties = '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>';
   const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties, text: "Dark on blue" });
   const { agent, workspace } = await agentOn(buildDeck({ slides: [shape] }));
@@ -537,7 +537,7 @@ test("a theme that is applied is told as applied, though no text could be kept r
   expect(json).toMatchObject({ applied: true, records: [{ op: "applyTheme" }] });
 });
 
-test("a new theme's answer names the pages whose ground is a picture", async () => {
+test("apply_semantic_theme lists the pages whose background is a picture", async () => {
   const ground = pictureXml("rId2", { id: 2, box: px(0, 0, 1280, 720) });
   const rels = [{ id: "rId2", type: "image", target: "../media/image1.png" }];
   const slides = [{}, { shapes: ground, rels }];
@@ -546,7 +546,7 @@ test("a new theme's answer names the pages whose ground is a picture", async () 
   expect(json.pictures).toMatchObject({ pages: [2] });
 });
 
-test("a copy to be filled anew keeps what was typed on every page, with the next number", async () => {
+test("duplicate_slide with clearText keeps the texts that all pages share, and counts up the page number", async () => {
   const page = (title: string, number: string) => [
     shapeXml({ id: 2, box: px(60, 40, 900, 70), text: title }),
     groupXml([shapeXml({ id: 4, box: px(60, 200, 300, 200), text: `${title} in a group` })], { id: 3 }),
@@ -563,7 +563,7 @@ test("a copy to be filled anew keeps what was typed on every page, with the next
   ]);
 });
 
-test("whoever fills a copied page hears what it still shows, and which element its title is", async () => {
+test("after duplicate_slide with clearText, the agent is told which pictures are left and which element is the title", async () => {
   const { agent } = await agentOn(reportDeck());
   const { json } = await agent.call("duplicate_slide", { sourceSlideId: "s_1", clearText: true });
   expect(json.notices).toEqual([expect.stringContaining("still shows what page 1 does: e_4 (picture).")]);
@@ -571,7 +571,7 @@ test("whoever fills a copied page hears what it still shows, and which element i
   expect(await agent.refusal("apply_ops", { ops })).toContain('On this page, that is "e_2" ("Annual report").');
 });
 
-test("an edit isn't blamed for what the same agent left amiss before, of which it is told apart", async () => {
+test("the audit of an edit reports issues from the agent's earlier edits apart from new ones", async () => {
   const { agent } = await agentOn(reportDeck());
   const panels = [300, 450].map((x) => ({
     op: "addElement",
@@ -586,7 +586,7 @@ test("an edit isn't blamed for what the same agent left amiss before, of which i
   expect(json.layoutAudit).toContain("1 finding(s) from your earlier changes are still open");
 });
 
-test("an edit on a copied page isn't blamed for what was amiss on the page before", async () => {
+test("issues that came with a duplicated page count as pre-existing in the audit of its first edit", async () => {
   const shapes = [
     shapeXml({ id: 2, box: px(60, 40, 300, 20), text: "A title that has never fitted into the frame that it has" }),
     shapeXml({ id: 3, box: px(60, 300, 900, 70), text: "Words" }),
@@ -600,7 +600,7 @@ test("an edit on a copied page isn't blamed for what was amiss on the page befor
   expect(json.layoutIssues.preExistingCount).toBeGreaterThan(0);
 });
 
-test("a font that this computer lacks is told of, unless the deck has it already", async () => {
+test("apply_ops warns of a new font that isn't installed, unless the deck uses it already", async () => {
   const { agent, workspace } = await agentOn(reportDeck());
   const missingFonts = (_: string, families: readonly string[]) => families.filter((font) => font.startsWith("Brand"));
   Object.assign(workspace, { missingFonts });
@@ -613,7 +613,7 @@ test("a font that this computer lacks is told of, unless the deck has it already
   expect(await setFont("Brand Sans")).toBeUndefined();
 });
 
-test("an agent that gives a deck a new font is told which texts keep others", async () => {
+test("applyTheme with new fonts lists the pages that have texts in other fonts", async () => {
   const run = (text: string, latin: string) =>
     `<a:p><a:r><a:rPr><a:latin typeface="${latin}"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const words = shapeXml({ id: 2, paragraphs: run("One", "Verdana") + run("Two", "Verdana") });
@@ -629,7 +629,7 @@ test("an agent that gives a deck a new font is told which texts keep others", as
   expect(await apply({ majorFont: "Arial", minorFont: "Arial" })).not.toHaveProperty("otherFonts");
 });
 
-test("a theme whose fonts are too wide for the deck brings its colours alone, in one step", async () => {
+test("apply_semantic_theme applies only the colours, in one undo step, when its fonts are too wide for the deck", async () => {
   const text = "Sales in all our regions";
   const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), properties: solidFillXml("C00000"), text });
   const { agent, workspace, texts } = await agentOn(buildDeck({ slides: [shape] }));

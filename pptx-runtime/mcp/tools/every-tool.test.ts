@@ -7,7 +7,7 @@ import { agentOn, testServer } from "../testing/test-server.ts";
 import { buildFromTemplate, editReport } from "../testing/tool-tour.ts";
 import { TOOLS } from "./build-server.ts";
 
-test("an agent calls every tool, and what it saves is a sound package", async () => {
+test("every tool can be called, and the decks that are saved are valid packages", async () => {
   const pngBase64 = Buffer.from(TINY_PNG).toString("base64");
   const server = await testServer({ snapshotSlide: async () => ({ width: 1280, height: 720, pngBase64 }) });
   const agent = await server.connect(await server.lease());
@@ -30,7 +30,7 @@ test("an agent calls every tool, and what it saves is a sound package", async ()
 const SAMPLE_STEP = 12;
 
 test.each(corpusDecks().filter((_, index) => index % SAMPLE_STEP === 0))(
-  "$name is read, audited, edited and saved",
+  "the real deck $name can be read, audited and edited, and is saved without new faults in its package",
   async ({ bytes }) => {
     const opened = await openPptx(bytes).catch(() => undefined);
     if (!opened?.deck.slides.length) return;

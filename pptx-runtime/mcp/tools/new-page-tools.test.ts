@@ -44,7 +44,7 @@ const points = {
 test.each([
   ["as text boxes", [heading, points]],
   [
-    "by name",
+    "for @title and @body",
     [
       { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Summary" }] }] },
       {
@@ -55,13 +55,13 @@ test.each([
     ],
   ],
   [
-    "by name, in looks and with bullets of their own",
+    "for @title and @body, with their own formatting and bullets",
     [
       { op: "setText", target: { el: "@title" }, paragraphs: heading.paragraphs },
       { op: "setText", target: { el: "@body" }, paragraphs: points.paragraphs },
     ],
   ],
-])("a new page has the deck's title, running text and number, with its words sent %s", async (_, ops) => {
+])("a new page's title, body text and page number look like the deck's, with the texts sent %s", async (_, ops) => {
   const { agent, snapshot } = await agentOn(DECK);
   const { json } = await agent.call("append_slide", { ops });
   expect([json.slideIndex, json.records.length]).toEqual([3, 2]);
@@ -75,12 +75,12 @@ test.each([
 });
 
 test.each([
-  ["as its template has it", DECK],
+  ["with a text placeholder", DECK],
   [
-    "without a place for text",
+    "without a text placeholder",
     buildDeck({ layouts: [{}], slides: [shapeXml({ id: 2, box: px(60, 40, 900, 70), text: "Sales" })] }),
   ],
-])("on a page %s, a text whose words stand where none are read is refused", async (_, deck) => {
+])("append_slide refuses a paragraph that has text but no runs, on a page %s", async (_, deck) => {
   const { agent, snapshot } = await agentOn(deck);
   const before = snapshot().slides.length;
   const ops = [{ op: "setText", target: { el: "@body" }, paragraphs: [{ text: "Costs fell" }] }];
@@ -88,7 +88,7 @@ test.each([
   expect(snapshot().slides).toHaveLength(before);
 });
 
-test("a title may get a ground before its words", async () => {
+test("a new page's title can be filled with a colour before its text is set", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const target = { el: "@title" };
   const words = { op: "setText", target, paragraphs: [{ runs: [{ text: "Summary" }] }] };
@@ -96,7 +96,7 @@ test("a title may get a ground before its words", async () => {
   expect(collectNodeInfos(snapshot().slides[3]!)[0]).toMatchObject({ text: "Summary", fill: "#EEEEEE" });
 });
 
-test("what a page leaves unwritten is not on it, and shapes stay as they were sent", async () => {
+test("a new page has no empty placeholders, and its shapes keep the position that was sent", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const card = { op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60, y: 200, cx: 300, cy: 200 } };
   const { json } = await agent.call("compose_slide", { insertAfterSlideId: "s_1", ops: [card] });
@@ -108,7 +108,7 @@ test("what a page leaves unwritten is not on it, and shapes stay as they were se
   ]);
 });
 
-test("cards on a new page keep the size that they name in points", async () => {
+test("text on a new page's cards keeps the font size that was sent in points", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const cards = ["Plan", "Build"].map((text, at) => ({
     ...{ op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60 + 400 * at, y: 200, cx: 300, cy: 200 } },
@@ -119,7 +119,7 @@ test("cards on a new page keep the size that they name in points", async () => {
   expect(sizes).toEqual([15, 15]);
 });
 
-test("what is drawn over the deck's own bars moves beside them, and keeps its order", async () => {
+test("cards that are sent over the template's bars are moved beside them, in the same order", async () => {
   const bars = [px(0, 0, 180, 720), px(200, 560, 1080, 100)].map((box, at) =>
     shapeXml({ id: 10 + at, box, properties: solidFillXml("884422") }),
   );
@@ -149,7 +149,7 @@ test("what is drawn over the deck's own bars moves beside them, and keeps its or
   }
 });
 
-test("where titles stand beside the text, all that is new goes into the place for text", async () => {
+test("where the layout has titles beside the text area, new charts, cards and texts go into that area", async () => {
   const kicker = shapeXml({ id: 4, placeholder: 'type="body" idx="13"', box: px(50, 60, 320, 30), text: "Why" });
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: px(50, 110, 320, 520), text: "Costs" });
   const text = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(440, 80, 780, 550), text: "They fell" });
@@ -173,7 +173,7 @@ test("where titles stand beside the text, all that is new goes into the place fo
   expect(added[2]?.at(-1)).toMatchObject({ text: "Summary", x: 440, y: 80 });
 });
 
-test("where titles are drawn in tall frames beside the text, a new page has its own there, and cards beside it", async () => {
+test("where the deck's titles are text boxes beside the text, a new page has its title there and its cards beside it", async () => {
   const drawn = (id: number, box: ReturnType<typeof px>, text: string, size: number) =>
     shapeXml({ id, box, paragraphs: run(text, `sz="${size}">`) });
   const page = (title: string, text: string) =>
@@ -196,7 +196,7 @@ test("where titles are drawn in tall frames beside the text, a new page has its 
   expect(withCard?.[1]?.x).toBeGreaterThan(350);
 });
 
-test("a text frame that runs to the page's edge gives a new chart no room there", async () => {
+test("a new chart keeps a margin also where the text frame runs to the page's edge", async () => {
   const long = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(60, 160, 1220, 560), text: "One point" });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("First") + long] }));
   const series = [{ name: "Costs", values: [5, 3] }];
@@ -206,7 +206,7 @@ test("a text frame that runs to the page's edge gives a new chart no room there"
   expect(y + h).toBeLessThan(690);
 });
 
-test("a page whose title has left its layout's place takes no room from that layout", async () => {
+test("a new chart isn't squeezed into the layout's text area when the page's title isn't where the layout has it", async () => {
   const place = (id: number, type: string, y: number) => shapeXml({ id, placeholder: type, box: px(60, y, 1100, 120) });
   const layouts = [{ shapes: [place(2, 'type="title"', 420), place(3, 'idx="1"', 550)] }];
   const { agent, snapshot } = await agentOn(buildDeck({ layouts, slides: [titled("Sales")] }));
@@ -215,7 +215,7 @@ test("a page whose title has left its layout's place takes no room from that lay
   expect(snapshot().slides[0]!.nodes.at(-1)!.box.h).toBeGreaterThan(400);
 });
 
-test("behind a page of thanks, whose title stands in the middle, a new one looks like those before", async () => {
+test("a page that is added after a thank-you page looks like the content pages before that", async () => {
   const thanks = shapeXml({ id: 2, placeholder: 'type="title"', box: px(100, 300, 900, 100), text: "Thank you" });
   const layouts = [{}, { shapes: shapeXml({ id: 9, box: px(0, 0, 1280, 90), properties: solidFillXml("C00000") }) }];
   const content = { shapes: [titled("First"), body] };
@@ -229,7 +229,7 @@ test("behind a page of thanks, whose title stands in the middle, a new one looks
   ]);
 });
 
-test("whoever adds a page behind the blank one of a new deck is told of that, until it is filled", async () => {
+test("append_slide lists the pages that are still blank, until they are filled", async () => {
   const untouched = shapeXml({ id: 2, placeholder: 'type="ctrTitle"', box: px(100, 200, 900, 100) });
   const { agent } = await agentOn(buildDeck({ slides: [untouched] }));
   const card = { op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60, y: 200, cx: 300, cy: 200 } };
@@ -247,7 +247,7 @@ test("whoever adds a page behind the blank one of a new deck is told of that, un
 test.each([
   ["谢谢大家", "title"],
   ["今天就可以预约", "ctrTitle"],
-])("whoever adds a page behind the closing one, %s, is told how to have that last again", async (words, type) => {
+])("append_slide after the closing page %s says how to make that the last one again", async (words, type) => {
   const goodbye = shapeXml({ id: 2, placeholder: `type="${type}"`, box: px(100, 200, 900, 100), text: words });
   const { agent, snapshot } = await agentOn(
     buildDeck({ slides: [cover, [titled("First"), body], goodbye].map((shapes) => ({ shapes })) }),
@@ -261,7 +261,7 @@ test.each([
   expect(snapshot().slideIds).toEqual(["s_1", "s_2", "s_4", "s_5", "s_3"]);
 });
 
-test("a deck of pictures and captions gets text pages as its template has them, and cards in its sizes", async () => {
+test("in a deck of pictures with captions, new texts and cards take their font size from the template", async () => {
   const captioned = (at: number) => [
     shapeXml({ id: 2, box: px(100 + at * 30, 100, 500, 300), properties: solidFillXml("00AA00") }),
     shapeXml({ id: 3, box: px(100 + at * 30, 420, 300, 30), paragraphs: run("The mill", 'sz="1200">') }),
@@ -291,7 +291,7 @@ test("a deck of pictures and captions gets text pages as its template has them, 
   expect(plan).toMatchObject({ fill: expect.stringMatching(/^#[D-F]/), fontSizePt: build!.fontSizePt });
 });
 
-test("a text drawn on a page is no place for another, when the template has one", async () => {
+test("a new page's body text goes where the template has its placeholder, not where another page has a text box", async () => {
   const page = [
     shapeXml({ id: 2, placeholder: 'type="title"', text: "Steps" }),
     shapeXml({ id: 3, box: px(300, 250, 900, 120), text: "Only the words of a step" }),
@@ -305,7 +305,7 @@ test("a text drawn on a page is no place for another, when the template has one"
   ]);
 });
 
-test("where only titles have places, running text fills the page below them, above the deck's buttons", async () => {
+test("without a text placeholder, a new page's body text fills the room between the title and the deck's buttons", async () => {
   const page = (text: string) => [
     titled(text),
     shapeXml({ id: 3, box: px(20, 200, 760, 120), paragraphs: run(`Beside a picture: ${text}`, 'sz="1400">') }),
@@ -325,7 +325,7 @@ test("where only titles have places, running text fills the page below them, abo
   expect((await agent.call("add_table_to_slide", table)).json.layoutAudit).toContain("no new layout issues");
 });
 
-test("on upright pages without placeholders, a title is known by its size beside the page's width", async () => {
+test("on portrait pages without placeholders, a new page's title looks like the titles in the deck's text boxes", async () => {
   const page = (text: string) => ({
     shapes: [
       shapeXml({ id: 2, box: px(100, 40, 500, 60), paragraphs: run(text, 'b="1" sz="2000">') }),
@@ -342,7 +342,7 @@ test("on upright pages without placeholders, a title is known by its size beside
   expect(added).toMatchObject({ ...before, id: added!.id, text: "Summary" });
 });
 
-test("a box of a diagram is no place for running text", async () => {
+test("a new page's body text doesn't take over the outlined box of another page's diagram", async () => {
   const frame = '<a:ln w="28575"><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:ln>';
   const box = shapeXml({ id: 3, box: px(60, 250, 1100, 200), text: "Front line", properties: `<a:noFill/>${frame}` });
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [[titled("Levels"), box].join("")] }));
@@ -382,7 +382,7 @@ function drawnPage(pageNumber: number): string {
 }
 
 test.each([1, 2, 4])(
-  "a deck of %i drawn pages gets one more with its ground, bar, title and next number",
+  "a new page in a deck of %i pages without placeholders gets their background, bar, title and next number",
   async (count) => {
     const slides = Array.from({ length: count }, (_, at) => drawnPage(at + 1));
     const { agent, snapshot } = await agentOn(buildDeck({ slides }));
@@ -405,9 +405,9 @@ test.each([1, 2, 4])(
 );
 
 test.each([
-  ["grown by hand, as in the template", [130], 70],
-  ["moved on one page, as on the others", [300, 300, 130], 300],
-])("a title that was %s", async (_, heights, expected) => {
+  ["the template's height, though the only page has a taller one", [130], 70],
+  ["the height that most pages have, though the last has another", [300, 300, 130], 300],
+])("a new page's title has %s", async (_, heights, expected) => {
   const title = (h: number) =>
     shapeXml({ id: 2, placeholder: 'type="title"', box: px(60, 40, 1100, h), text: "Sales" });
   const slides = heights.map((h) => ({ shapes: [title(h)] }));
@@ -417,7 +417,7 @@ test.each([
   expect(snapshot().slides.at(-1)!.nodes.at(-1)!.box).toMatchObject({ y: 40, h: expected });
 });
 
-test("a chart stands where the deck's pages have their text, when these don't follow their layout", async () => {
+test("a new chart goes where the deck's pages have their text, also when their layout has it elsewhere", async () => {
   const at = (id: number, placeholder: string, y: number, h: number, text?: string) =>
     shapeXml({ id, placeholder, box: px(60, y, 1100, h), ...(text && { text }) });
   const layouts = [{ shapes: [at(2, 'type="title"', 110, 160), at(3, 'idx="1"', 420, 220)] }];
@@ -432,7 +432,7 @@ test("a chart stands where the deck's pages have their text, when these don't fo
   expect(h).toBeGreaterThan(380);
 });
 
-test("a row of rounded cards stands as it was sent, with corners like the deck's own", async () => {
+test("a row of rounded cards keeps the position that was sent, but gets the square corners of the deck's cards", async () => {
   const own = [60, 460].map((x, at) =>
     shapeXml({ id: 20 + at, box: px(x, 400, 380, 200), properties: solidFillXml("EEEEEE") }),
   );
@@ -451,7 +451,7 @@ test("a row of rounded cards stands as it was sent, with corners like the deck's
   expect(cards.map((node) => ("cornerRadiusPx" in node ? node.cornerRadiusPx : 0))).toEqual([0, 0, 0]);
 });
 
-test("who draws all pages alike has one bar on each, and white words on a gradient stay white", async () => {
+test("a bar that an agent draws on each page isn't copied as well, and white text on a gradient stays white", async () => {
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [""] }));
   const bar = { op: "addElement", kind: "rect", fill: "#1F6FEB", offset: { x: 60, y: 50, cx: 8, cy: 80 } };
   const words = (text: string, y: number, fontSize: number, color: string) => ({
@@ -475,7 +475,7 @@ test("who draws all pages alike has one bar on each, and white words on a gradie
   }
 });
 
-test("points are counted only where their sender counts them, whatever the page before does", async () => {
+test("a new page's list is numbered only if it was sent numbered, also after a page with a numbered list", async () => {
   const counted = '<a:p><a:pPr marL="342900" indent="-342900"><a:buAutoNum type="arabicPeriod"/></a:pPr>';
   const steps = body.replaceAll("<a:p>", counted);
   const { agent, snapshot } = await agentOn(
@@ -496,7 +496,7 @@ test("points are counted only where their sender counts them, whatever the page 
   expect(await marksOf("1. Plan", "2. Build")).toEqual(["1.", "2."]);
 });
 
-test("on a dark deck in a font of its own, a drawn table, card and chart look as if they were added to the page", async () => {
+test("a table and a chart in append_slide look like those of add_table_to_slide and add_chart_to_slide on a dark deck", async () => {
   const look = `sz="2000">${solidFillXml("FFFFFF")}<a:latin typeface="Georgia"/>`;
   const words = shapeXml({
     id: 3,
@@ -557,7 +557,7 @@ test.each([
   ["", (number: number) => String(number)],
   [" with their total in smaller type", (number: number, total: number) => `${number} / ${total}`],
   [" behind other words", (number: number) => `Q3·${number}`],
-])("typed page numbers%s stay right when pages are added, moved and deleted", async (_, shown) => {
+])("typed page numbers%s are counted anew when pages are added, moved and deleted", async (_, shown) => {
   const [words = "", total] = shown(0, 4).split("0");
   const small = total ? `<a:r><a:rPr sz="700"/><a:t>${total}</a:t></a:r>` : "";
   const numbered = (number: number) =>
@@ -582,7 +582,7 @@ test.each([
   expect(numbers()).toEqual(counted(7));
 });
 
-test("a new page's text is like that below a title and its translation, with the bullets that were typed there", async () => {
+test("a new page's text looks like the deck's body text, with its typed bullets, and not like the translated title", async () => {
   const drawn = (number: number) =>
     [
       shapeXml({ id: 2, box: px(100, 40, 900, 60), paragraphs: run(`Part ${"I".repeat(number)}`, 'b="1" sz="2800">') }),
@@ -606,7 +606,7 @@ test("a new page's text is like that below a title and its translation, with the
   expect(runs.find(({ isBullet }) => isBullet)?.text).toBe("▪");
 });
 
-test("a section's number and a label that all pages share go on, and nothing is left empty", async () => {
+test("a page at the end gets the next section's number, one further up that of its section, and both the shared label", async () => {
   const badged = (number: string) => [
     shapeXml({ id: 6, box: px(60, 20, 60, 50), text: number, properties: solidFillXml("884422") }),
     shapeXml({ id: 7, box: px(900, 20, 200, 40), text: "Confidential" }),
@@ -625,7 +625,7 @@ test("a section's number and a label that all pages share go on, and nothing is 
   ]);
 });
 
-test("numbers at the titles of all pages but the cover count the pages, and go on behind a new one", async () => {
+test("page numbers beside the titles are counted anew when a page is added between them", async () => {
   const numbered = (number: number) => [
     shapeXml({ id: 6, box: px(60, 40, 60, 60), text: `${number}`, properties: solidFillXml("884422") }),
     shapeXml({ id: 2, placeholder: 'type="title"', box: px(140, 40, 700, 70), text: `Part ${"I".repeat(number)}` }),
@@ -642,7 +642,7 @@ test("numbers at the titles of all pages but the cover count the pages, and go o
 test.each([
   ["at the page's edge", 36],
   ["further down", 110],
-])("a title %s that is grouped with its number is the place for a new one, and the number goes on", async (_, y) => {
+])("a new page's title looks like titles %s that are grouped with a number, and has the next one", async (_, y) => {
   const drawn = (number: number) => {
     const badge = shapeXml({ id: 5, box: px(50, y, 60, 60), text: `0${number}`, properties: solidFillXml("0B5FA5") });
     const words = run(`Part ${"I".repeat(number)}`, `b="1" sz="2600">${solidFillXml("0B5FA5")}`);
@@ -666,7 +666,7 @@ test.each([
   expect(collectNodeInfos(snapshot().slides[2]!)).toMatchObject([{ text: "01" }, { text: "Between", x: 130 }]);
 });
 
-test("where titles stand in a column beside the content, new pages have it too, and what is drawn stands beside it", async () => {
+test("a new page gets the coloured column that the deck's titles stand in, and has its text and cards beside it", async () => {
   const drawn = (text: string) => [
     shapeXml({ id: 5, box: px(0, 0, 320, 720), properties: solidFillXml("1B4332") }),
     shapeXml({ id: 6, box: px(32, 80, 260, 280), paragraphs: run(text, `b="1" sz="2600">${solidFillXml("FFFFFF")}`) }),
@@ -704,7 +704,7 @@ test.each([
   ["Part 3", ["Part One", "Part Two"], ["Part Three", "Part 3"]],
   ["3 new products", ["01", "02"], ["3 new products"]],
   ["Part 3: Outlook", [], ["Part 3: Outlook"]],
-])("the title %s alone, after chapters %j, opens a page that says %j", async (text, numbers, expected) => {
+])("a page with only the title %s, after chapters numbered %j, has the texts %j", async (text, numbers, expected) => {
   const cover = shapeXml({ id: 2, box: px(100, 280, 1000, 120), paragraphs: run("Year", 'sz="4400">') });
   const date = shapeXml({ id: 3, box: px(100, 420, 1000, 40), text: "In May" });
   const chapters = numbers.flatMap((number) => [opening(number, "Review"), onePage(number)]);
@@ -717,7 +717,7 @@ test.each([
   expect(isHeadline).toBe(!text.startsWith("3 "));
 });
 
-test("a diagram with numbered parts opens no chapter", async () => {
+test("a new chapter's page isn't modelled on a diagram with numbered parts", async () => {
   const part = (number: number, x: number) =>
     shapeXml({ id: 4 + number, box: px(x, 60 + 200 * number, 60, 40), text: `${number}.` });
   const hub = shapeXml({ id: 2, box: px(400, 280, 400, 120), paragraphs: run("Parents", 'sz="3200">') });
@@ -727,7 +727,7 @@ test("a diagram with numbered parts opens no chapter", async () => {
   expect(collectNodeInfos(snapshot().slides[json.slideIndex]!).map(({ text }) => text)).toEqual(["Part 3: Outlook"]);
 });
 
-test("a cover whose title stands at the top is the model of a new chapter's page", async () => {
+test("a new chapter's page is modelled on the cover, also when that has its title at the top", async () => {
   const [title, subtitle] = ["title", "subTitle"].map((type, at) =>
     shapeXml({ id: 2 + at, placeholder: `type="${type}"`, box: px(100, 20 + 60 * at, 1000, 50), text: `Year ${at}` }),
   );
@@ -739,7 +739,7 @@ test("a cover whose title stands at the top is the model of a new chapter's page
   expect(infos.map(({ text, fill }) => text || fill)).toEqual(["Part 3: Outlook", "#204060"]);
 });
 
-test("texts above and below a line stay there, and the points on it and the numbers on cards can be seen", async () => {
+test("a timeline's labels stay above and below its line, and its dots and the numbers on cards get a visible fill", async () => {
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [1, 2, 3].map(drawnPage) }));
   const drawn = (kind: string, [x, y, cx, cy]: number[], text?: string) => ({
     op: "addElement",
@@ -769,10 +769,10 @@ test("texts above and below a line stay there, and the points on it and the numb
 });
 
 test.each([
-  ["a sign", ["❖", "❖", "❖"], ["❖", "❖", "❖", "❖"]],
-  ["a number within its section", ["1.1", "1.2", "2.1"], ["1.1", "1.2", "1.3", "2.1"]],
-  ["one that others follow", ["1.1", "1.2", "1.3"], ["1.1", "1.2", "1.3", "1.4"]],
-])("what stands before each title stands before a new one as well: %s", async (_, marks, expected) => {
+  ["the same symbol", ["❖", "❖", "❖"], ["❖", "❖", "❖", "❖"]],
+  ["the next number in its section", ["1.1", "1.2", "2.1"], ["1.1", "1.2", "1.3", "2.1"]],
+  ["the next number, with the later pages counted on", ["1.1", "1.2", "1.3"], ["1.1", "1.2", "1.3", "1.4"]],
+])("a new page gets what stands before each of the deck's titles: %s", async (_, marks, expected) => {
   const shapes = (mark: string, at: number) => [
     shapeXml({ id: 5, box: px(60, 90, 60, 50), text: mark, properties: solidFillXml("884422") }),
     shapeXml({ id: 6, box: px(140, 90, 900, 50), paragraphs: run(`Part ${"I".repeat(at + 1)}`, 'b="1" sz="2600">') }),
@@ -785,7 +785,7 @@ test.each([
   expect(shown).toEqual(expected);
 });
 
-test("text that always stands beside a picture is the deck's running text, and has the picture's room on a page without", async () => {
+test("a new page's text looks like the text beside the deck's pictures, and takes the room of the picture too", async () => {
   const shapes = (number: number) => [
     shapeXml({ id: 2, box: px(100, 40, 900, 60), paragraphs: run(`Trip ${"I".repeat(number)}`, 'b="1" sz="2800">') }),
     shapeXml({
@@ -803,9 +803,9 @@ test("text that always stands beside a picture is the deck's running text, and h
 });
 
 test.each([
-  ["the colours of its name", false],
-  ["a bar behind its name", true],
-])("a new page's menu sets its chapter off by %s, where that can be known", async (_, hasBars) => {
+  ["the colours of its entry", false],
+  ["a bar behind its entry", true],
+])("a new page's menu highlights its chapter by %s, and the answer says if that is a guess", async (_, hasBars) => {
   const chapters = ["Market", "Staff", "Plans"];
   const item = (name: string, at: number, isCurrent: boolean) => {
     const ink = solidFillXml(isCurrent || hasBars ? "FFFFFF" : "888888");
@@ -836,7 +836,7 @@ test.each([
   expect(await setOff("s_2", "Prices")).toEqual(["Market", 0]);
 });
 
-test("a new page has the tag of its section, and one that moves into another section keeps its own", async () => {
+test("a new page gets the tag of its section, and one that is moved into another section keeps its tag", async () => {
   const drawn = (section: string, fill: string, hasPoints: boolean, at: number) => [
     shapeXml({ id: 2, box: px(60, 60, 1100, 60), paragraphs: run(`Page ${"I".repeat(at + 1)}`, 'sz="2600">') }),
     shapeXml({
@@ -881,7 +881,7 @@ test("a new page has the tag of its section, and one that moves into another sec
   expect([tagOn(2), moved.json.notices]).toEqual([["RISKS #C55A11"], [expect.stringContaining("COSTS")]]);
 });
 
-test("headings of columns and the line between them belong to reports, and not to a page with other words", async () => {
+test("a new page doesn't get the column headings of the deck's reports, but a copy with clearText keeps them", async () => {
   const column = (id: number, x: number, title: string, text: string) => [
     shapeXml({ id, box: px(x, 150, 540, 36), paragraphs: run(title, 'b="1" sz="1600">') }),
     shapeXml({ id: id + 1, box: px(x, 190, 540, 400), paragraphs: run(text, 'sz="1600">') }),
@@ -901,7 +901,7 @@ test("headings of columns and the line between them belong to reports, and not t
   expect(textsOf(2)).toEqual(["", "What we know", "", "", "What follows", ""]);
 });
 
-test("running text ends above the bar that all pages have at their foot", async () => {
+test("a new page's body text ends above the bar that all pages have at their foot", async () => {
   const poster = (text: string) => [
     shapeXml({ id: 2, box: px(140, 260, 1000, 200), paragraphs: run(text, 'b="1" sz="4000">') }),
     shapeXml({ id: 3, box: px(0, 580, 1280, 140), properties: solidFillXml("FFD60A") }),
@@ -913,7 +913,7 @@ test("running text ends above the bar that all pages have at their foot", async 
   expect(text.y + text.h).toBeLessThanOrEqual(580);
 });
 
-test("where each page has its text in a panel, a new one has it there too", async () => {
+test("a new page's text stands on the white panel that the deck's texts have", async () => {
   const points = (text: string) =>
     shapeXml({
       id: 3,
@@ -929,7 +929,7 @@ test("where each page has its text in a panel, a new one has it there too", asyn
   expect(text).toMatchObject({ text: "Costs fell", fill: "#FFFFFF", textColor: "#262626", fontSizePt: 20, h: 440 });
 });
 
-test("words keep clear of the title's rule, in colours that can be read on their ground", async () => {
+test("text boxes are moved below the line under the title, and get colours that can be read on their background", async () => {
   const background = `<p:bg><p:bgPr>${solidFillXml("0D1526")}<a:effectLst/></p:bgPr></p:bg>`;
   const rule = shapeXml({ id: 9, box: px(60, 140, 1160, 2), properties: solidFillXml("3D7BFF") });
   const words = shapeXml({
@@ -967,7 +967,7 @@ const named = (el: string, ...lines: string[]) => ({
   paragraphs: lines.map((text) => ({ runs: [{ text }] })),
 });
 
-test("large figures in a row of cards get one size at which each stays on a line with its unit", async () => {
+test("large figures in a row of cards share one font size, at which each fits on a line with its unit", async () => {
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("Sales")] }));
   const figures = ["¥12,860 万元", "3,460 万", "1,280 万人次", "98%"];
   const cards = figures.map((text, at) => ({
@@ -988,7 +988,7 @@ test("large figures in a row of cards get one size at which each stays on a line
   expect(sizes).toEqual(figures.flatMap(() => [figurePx, 20]));
 });
 
-test("a summary goes where the template has running text, also when all such texts made way for something", async () => {
+test("a new page's text fills the template's text area, also when no other page uses all of it", async () => {
   const place = (id: number, type: string, y: number, h: number, text = "") =>
     shapeXml({ id, placeholder: type, box: px(60, y, 1100, h), text });
   const subtitle = 'type="body" idx="13"';
@@ -1011,9 +1011,9 @@ test("a summary goes where the template has running text, also when all such tex
 });
 
 test.each([
-  ["no bullets where the deck's own have none", "", [false, false]],
-  ["bullets where the deck's own do", '<a:buChar char="•"/>', [true, true]],
-])("points drawn on a page without a place for text have %s", async (_, bullet, bullets) => {
+  ["no bullets where the deck's texts have none", "", [false, false]],
+  ["bullets where the deck's texts do", '<a:buChar char="•"/>', [true, true]],
+])("the lines of a new page without a text placeholder have %s", async (_, bullet, bullets) => {
   const point = (text: string) => `<a:p><a:pPr>${bullet}</a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
   const words = shapeXml({ id: 3, box: px(60, 200, 300, 300), paragraphs: point("They fell") + point("And rose") });
   const photo = shapeXml({ id: 4, box: px(500, 200, 660, 420), properties: solidFillXml("DDEEFF") });
@@ -1025,7 +1025,7 @@ test.each([
   expect(lines.map(({ runs }) => runs.some(({ isBullet }) => isBullet === true))).toEqual(bullets);
 });
 
-test("in a deck of text boxes, points look like its small details below coloured headings, in the size of its prose", async () => {
+test("in a deck of text boxes, a new list has the colour of texts below headings and the size of longer texts", async () => {
   const blue = solidFillXml("0393E4");
   const title = shapeXml({ id: 2, box: px(60, 40, 1100, 70), paragraphs: run("Where we stand", `sz="3400">${blue}`) });
   const cards = [0, 1, 2, 3].map((at) =>
@@ -1051,10 +1051,10 @@ test("in a deck of text boxes, points look like its small details below coloured
 });
 
 test.each([
-  ["signs", '<a:buChar char="✓"/>', ["✓", "✓"]],
+  ["bullets", '<a:buChar char="✓"/>', ["✓", "✓"]],
   ["numbers", '<a:buAutoNum type="arabicPeriod"/>', ["1.", "2."]],
 ])(
-  "points on a page without a place for text have the %s and the air of those in the deck's text boxes",
+  "a list on a page without a text placeholder has the %s and the spacing of those in the deck's text boxes",
   async (_, mark, marks) => {
     const looks = `<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft>${mark}</a:pPr>`;
     const point = `<a:p>${looks}${run("Old point", 'sz="1800">').slice(5)}`;
@@ -1067,7 +1067,7 @@ test.each([
   },
 );
 
-test("points that follow a page of questions look like its answers", async () => {
+test("a new page's list after a page of questions and answers is formatted like the answers", async () => {
   const question = run("Who pays?", `sz="1800" b="1">${solidFillXml("C0392B")}`);
   const answer = run("The department that has asked for it", `sz="1600">${solidFillXml("333333")}`);
   const words = shapeXml({ id: 3, box: px(60, 200, 1100, 400), paragraphs: (question + answer).repeat(3) });
@@ -1081,7 +1081,7 @@ test("points that follow a page of questions look like its answers", async () =>
   expect(letters).toMatchObject([look, look]);
 });
 
-test("text below a title as wide as the page keeps clear of its edge", async () => {
+test("a new page's text keeps a margin also below a title that is as wide as the page", async () => {
   const wide = shapeXml({ id: 2, box: px(0, 40, 1280, 80), paragraphs: run("Sales", 'sz="3600">') });
   const words = shapeXml({ id: 3, box: px(300, 300, 200, 60), text: "They fell" });
   const { agent, snapshot } = await agentOn(
@@ -1092,7 +1092,7 @@ test("text below a title as wide as the page keeps clear of its edge", async () 
   expect([x > 40, x + w < 1240]).toEqual([true, true]);
 });
 
-test("what was stressed as in Markdown is stressed on the page, and typed points have their levels", async () => {
+test("Markdown in the texts of a new page becomes bold type and lists with levels", async () => {
   const { agent, texts } = await agentOn(DECK);
   const card = { ...textBox("", 500), kind: "rect", paragraphs: named("", "**Plan**", "- One\n- Two").paragraphs };
   const points = named("@body", "- **Costs** fell", "  - In May", "- Sales rose");
@@ -1100,7 +1100,7 @@ test("what was stressed as in Markdown is stressed on the page, and typed points
   expect(texts(3)).toEqual(["Summary", "Costs| fell", "In May", "Sales rose", "2", "Plan", "One", "Two"]);
 });
 
-test("a new page with tiny words at its edge doesn't pass", async () => {
+test("the audit of a new page reports tiny text at the page's edge", async () => {
   const { agent } = await agentOn(DECK);
   const paragraphs = [{ runs: [{ text: "Words at the edge", fontSize: 8 }] }];
   const tiny = { ...textBox("", 300), offset: { x: -6, y: 300, cx: 300, cy: 40 }, paragraphs };
@@ -1109,7 +1109,7 @@ test("a new page with tiny words at its edge doesn't pass", async () => {
   expect(json.layoutAudit).toMatch(/Page edge: e_\d+"Words at the edge"/);
 });
 
-test("a new page's title stands right where the deck has its titles, be it at the edge or past it", async () => {
+test("the audit accepts a new page's title where the deck has its titles, also past the page's edge", async () => {
   const atEdge = (text: string) =>
     shapeXml({ id: 2, placeholder: 'type="title"', box: px(4, -17, 900, 90), paragraphs: run(text, 'sz="2800">') });
   const { agent } = await agentOn(
@@ -1123,7 +1123,7 @@ test("a new page's title stands right where the deck has its titles, be it at th
 const image = [{ id: "rId2", type: "image", target: "../media/image1.png" }];
 const withImage = { "ppt/media/image1.png": TINY_PNG };
 
-test("where the page before is full of the template's drawings, a new one is made like a page with room", async () => {
+test("a new page takes its layout from a page with room for text when the page before is filled by a picture", async () => {
   const places = [titled("Title"), body];
   const drawing = pictureXml("rId2", { id: 9, box: px(200, 60, 900, 560) });
   const { agent, snapshot } = await agentOn(
@@ -1144,7 +1144,7 @@ test("where the page before is full of the template's drawings, a new one is mad
   expect(collectNodeInfos(slide)).toMatchObject([{ text: "Summary", y: 40 }, { text: "Costs fell", y: 160 }, {}]);
 });
 
-test("behind a page with the template's panel for a second text, a new one is made like a page without", async () => {
+test("a new page with one text takes a layout without the panel for a second text", async () => {
   const panel = shapeXml({ id: 9, box: px(880, 160, 320, 440), properties: solidFillXml("F1F4F8") });
   const narrow = body.replace(/cx="\d+"/, 'cx="7620000"');
   const aside = shapeXml({ id: 5, placeholder: 'type="body" idx="13"', box: px(900, 180, 280, 400), text: "So what?" });
@@ -1162,7 +1162,7 @@ test("behind a page with the template's panel for a second text, a new one is ma
   expect(collectNodeInfos(snapshot().slides[3]!)).toMatchObject([{ text: "Summary" }, { text: "Costs fell", w: 1100 }]);
 });
 
-test("beside the template's picture, where a chart and text have no room side by side, the text stands above", async () => {
+test("a new page's text goes above its chart where the template's picture leaves no room side by side", async () => {
   const drawing = pictureXml("rId2", { id: 9, box: px(740, 0, 540, 720) });
   const title = (text: string) => shapeXml({ id: 2, box: px(60, 40, 640, 70), paragraphs: run(text, 'sz="2800">') });
   const { agent, snapshot } = await agentOn(
@@ -1188,9 +1188,9 @@ test("beside the template's picture, where a chart and text have no room side by
 });
 
 test.each([
-  ["on the deck's page for that", 1, [300, 300, 40]],
-  ["where all pages have theirs if the deck has no such page", 0, [40, 40, 40]],
-])("a title that begins a chapter is %s", async (_, layout, places) => {
+  ["where the deck's section header layout has it", 1, [300, 300, 40]],
+  ["where all titles are in a deck that uses no such layout", 0, [40, 40, 40]],
+])("the title of a new chapter is %s", async (_, layout, places) => {
   const large = shapeXml({ id: 2, placeholder: 'type="title"', box: px(60, 300, 1100, 120), text: "Title" });
   const { agent, snapshot } = await agentOn(
     buildDeck({
@@ -1226,7 +1226,7 @@ test.each([
   );
 });
 
-test("points in a text box have the bullets and the air of the deck's lists", async () => {
+test("lists in new text boxes have the bullets and the paragraph spacing of the deck's lists", async () => {
   const looks =
     '<a:pPr marL="360000" indent="-360000"><a:spcAft><a:spcPts val="1200"/></a:spcAft><a:buClr><a:srgbClr val="C00000"/></a:buClr><a:buChar char="◆"/></a:pPr>';
   const point = `<a:p>${looks}${run("Old point", 'sz="1800">').slice(5)}`;
@@ -1241,7 +1241,7 @@ test("points in a text box have the bullets and the air of the deck's lists", as
   expect(lower!.top - upper!.top).toBeGreaterThan(upper!.height + 10);
 });
 
-test("points below others are as small and pale on a new page as on the deck's, also behind a page without any", async () => {
+test("second-level points have the size and colour of the deck's, also when the page before has none", async () => {
   const point = (level: number, char: string, size: number, color: string) => {
     const look = `<a:pPr lvl="${level}" marL="${228600 * (level + 1)}" indent="-228600"><a:buChar char="${char}"/></a:pPr>`;
     return `<a:p>${look}${run("Old point", `sz="${size}">${solidFillXml(color)}`).slice(5)}`;
@@ -1264,7 +1264,7 @@ test("points below others are as small and pale on a new page as on the deck's, 
   ]);
 });
 
-test("words on a mid blue card are white, as people write them there", async () => {
+test("text on a new mid-blue card is white", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const card = { ...textBox("Speed", 300), kind: "roundRect", fill: "#4F81BD" };
   await agent.call("append_slide", { ops: [named("@title", "Aims"), card] });
@@ -1272,7 +1272,7 @@ test("words on a mid blue card are white, as people write them there", async () 
   expect(colors).toContainEqual(["Speed", "#FFFFFF"]);
 });
 
-test("a large arrow without words can be seen, and so can words that run off a side column", async () => {
+test("a large arrow without text gets a visible fill, and so does a card that lies partly on a side column", async () => {
   const column = shapeXml({ id: 9, box: px(0, 0, 200, 720), properties: solidFillXml("00695C") });
   const pages = [1, 2, 3].map(() => column + titled("Aims") + body);
   const { agent, snapshot } = await agentOn(buildDeck({ slides: pages }));
@@ -1291,7 +1291,7 @@ test("a large arrow without words can be seen, and so can words that run off a s
   expect(fills).toEqual([expect.stringMatching(/^#/), expect.stringMatching(/^#/)]);
 });
 
-test("Arabic points begin at the right, also in a deck that is written from the left", async () => {
+test("Arabic text on a new page is right-aligned, also in a left-to-right deck", async () => {
   const { agent } = await agentOn(DECK);
   const ops = [
     { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "الخلاصة" }] }] },
@@ -1302,7 +1302,7 @@ test("Arabic points begin at the right, also in a deck that is written from the 
   expect(elements[1].paragraphs).toMatchObject([{ rtl: true, align: "right" }]);
 });
 
-test("points have bullets where a template keeps those in its master's sample alone", async () => {
+test("a new list gets its bullets from the sample text of the master where nothing else defines them", async () => {
   const place = (type: string, id: number, y: number, h: number, paragraphs: string) =>
     shapeXml({ id, placeholder: type, box: px(60, y, 1100, h), paragraphs });
   const empty = '<a:p><a:pPr indent="0"><a:buNone/></a:pPr><a:endParaRPr sz="2400"/></a:p>';
@@ -1329,7 +1329,7 @@ test("points have bullets where a template keeps those in its master's sample al
 test.each([
   ["a chart", [{ op: "addChart", kind: "bar", categories: ["A", "B"], series: [{ name: "Sales", values: [1, 2] }] }]],
   ["cards", [{ op: "addElement", kind: "rect", paragraphs: [{ runs: [{ text: "Sales" }] }] }]],
-])("a line below %s belongs to it, and is no point of a list", async (_, drawn) => {
+])("a line of text below %s stays there as a caption, and doesn't become body text", async (_, drawn) => {
   const { agent, snapshot } = await agentOn(DECK);
   const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Year" }] }] };
   const above = drawn.map((op) => ({ ...op, offset: { x: 80, y: 160, cx: 600, cy: 300 } }));
@@ -1342,9 +1342,9 @@ test.each([
 });
 
 test.each([
-  ["the template has a place for text", (text: string) => shapeXml({ id: 2, placeholder: 'type="title"', text })],
-  ["it has none below the deck's titles", titled],
-])("new text is like that in the deck's text boxes, whether %s or not", async (_, heading) => {
+  ["if the template has a text placeholder", (text: string) => shapeXml({ id: 2, placeholder: 'type="title"', text })],
+  ["if the template has none below the deck's titles", titled],
+])("a new page's text looks like that in the deck's text boxes, %s", async (_, heading) => {
   const page = (text: string) => [
     heading(text),
     shapeXml({
@@ -1366,7 +1366,7 @@ test.each([
   expect(second!.fontSizePx).toBeLessThanOrEqual(first!.fontSizePx);
 });
 
-test("a new page's title has the font of the deck's titles, where these are text boxes", async () => {
+test("a new page's title has the font of the deck's titles, also when these are text boxes", async () => {
   const page = (text: string) => [
     shapeXml({
       id: 2,
@@ -1382,7 +1382,7 @@ test("a new page's title has the font of the deck's titles, where these are text
   expect(title?.lines[0]?.runs[0]).toMatchObject({ text: "Next", srcFontFamily: "Georgia" });
 });
 
-test("a long title gets a higher frame, and wraps instead of shrinking to one tiny line", async () => {
+test("a new page's long title gets a higher frame and wraps, instead of shrinking to one tiny line", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const words = "Customers who take part in a training during their first month stay with us twice as long";
   await agent.call("append_slide", { ops: [named("@title", words), named("@body", "Trainings begin in March")] });
@@ -1391,7 +1391,7 @@ test("a long title gets a higher frame, and wraps instead of shrinking to one ti
   expect(title!.y + title!.h).toBeLessThanOrEqual(text!.y);
 });
 
-test("a new page doesn't take over what the page before counts", async () => {
+test("a new page doesn't copy a counter such as M4 from the page before", async () => {
   const page = (text: string, at: number) => [
     titled(text),
     shapeXml({ id: 6, box: px(1160, 20, 100, 30), text: `M${at + 3}` }),
@@ -1404,7 +1404,7 @@ test("a new page doesn't take over what the page before counts", async () => {
   expect(texts.toSorted()).toEqual(["Next", "Programme 2026"]);
 });
 
-test("a long title in a text box of one line shrinks, since the page's text stands right below", async () => {
+test("a new page's long title shrinks where the deck's titles have one line right above the text", async () => {
   const heading = shapeXml({ id: 2, box: px(60, 40, 500, 50), paragraphs: run("Costs", 'sz="2800">') });
   const text = shapeXml({ id: 3, box: px(60, 100, 1100, 440), paragraphs: run("A point of the list", 'sz="1800">') });
   const slides = ["", [heading, text], [heading, text]].map((shapes) => ({ shapes }));

@@ -65,7 +65,7 @@ test.each([
   expect(byHand.played()).toEqual(expected);
 });
 
-test("a line that is written after it was made, and one that an agent adds, appear like their neighbours", async () => {
+test("a new line is animated like its neighbours, whether it is typed or added by an agent", async () => {
   const byHand = await revealed();
   byHand.edit(...QUIZ.map(line), line("", 3));
   expect(byHand.played()).toEqual(["First", "Second", "all", "Third"]);

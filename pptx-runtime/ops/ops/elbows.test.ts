@@ -20,7 +20,7 @@ test.each([
   ["above, to the left", { x: 20 * PT, y: 10 * PT }],
   ["straight below", { x: 300 * PT, y: 420 * PT }],
   ["on one line", { x: 640 * PT, y: 200 * PT }],
-])("an elbow connector leaves and reaches a shape %s as the sides face", async (_, to) => {
+])("an elbow connector to a shape %s is perpendicular to both connected sides", async (_, to) => {
   const shapes = [FROM, to].map(({ x, y }, at) => shapeXml({ id: at + 2, box: [x, y, BOX.cx, BOX.cy] }));
   for (const start of SIDES) {
     for (const end of SIDES) {

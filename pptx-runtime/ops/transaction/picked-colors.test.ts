@@ -11,7 +11,7 @@ const SHAPES = [
 const accent = (slot: string, modifiers = "") =>
   modifiers ? `<a:schemeClr val="${slot}">${modifiers}</a:schemeClr>` : `<a:schemeClr val="${slot}"/>`;
 
-test("a colour that a person picks from the theme is stored as the theme's, and follows the next one", async () => {
+test("a colour that is picked from the theme is stored as a reference to the theme", async () => {
   const on = (el: string) => ({ target: { slide: 0, el }, themed: true });
   const { reopened, result } = await applyOps(
     { slides: [{ shapes: SHAPES }] },
@@ -41,7 +41,7 @@ test("a colour that a person picks from the theme is stored as the theme's, and 
   expect(chart).toContain(accent("accent2"));
 });
 
-test("a table in the tints of the theme's table styles keeps to them under the next theme", async () => {
+test("the tints of a new table's style are stored as references to the theme", async () => {
   const style = {
     header: { fill: "#4472C4", text: "#FFFFFF" },
     body: { fill: "#E9EBF5", text: "#000000" },

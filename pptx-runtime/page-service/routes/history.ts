@@ -6,7 +6,7 @@ import type { Call, Routes } from "../call.ts";
 import { allSlides, metricsOf } from "../document.ts";
 import { describeTransaction } from "../transactions.ts";
 
-async function travel(call: Call, step: (accessToken: string, revision: number) => Promise<MutationReceipt>) {
+async function moveInHistory(call: Call, step: (accessToken: string, revision: number) => Promise<MutationReceipt>) {
   const { kind } = await step(call.accessToken, call.context?.expectedRevision ?? metricsOf(call).revision);
   return kind === "no-change" ? null : allSlides(call);
 }
@@ -26,10 +26,10 @@ export const HISTORY_ROUTES = {
     return result.applied ? { ...result, slides: allSlides(call) } : result;
   },
 
-  undo: (call) => travel(call, call.workspace.undo),
-  redo: (call) => travel(call, call.workspace.redo),
+  undo: (call) => moveInHistory(call, call.workspace.undo),
+  redo: (call) => moveInHistory(call, call.workspace.redo),
   aiSnapshotRestore: (call, snapshotId) =>
-    travel(call, (accessToken, expectedRevision) =>
+    moveInHistory(call, (accessToken, expectedRevision) =>
       call.workspace.restoreAiSnapshot(accessToken, { snapshotId, expectedRevision }),
     ),
 

@@ -15,7 +15,7 @@ async function dirtyDocument() {
 }
 
 describe("closing an access", () => {
-  test("an agent leaves at once; its person takes the document and the other agents along", async () => {
+  test("an agent's access closes at once, and a person's also closes the document and their agents' accesses", async () => {
     const { workspace, token, edit, onDisk, recoverAll } = await dirtyDocument();
     const [first] = await Promise.all(["a", "b"].map((name) => workspace.attachActorToAccess(token, agent(name))));
     expect(await workspace.beginCloseAccess(first!.accessToken)).toMatchObject({ status: "closed" });
@@ -35,7 +35,7 @@ describe("closing an access", () => {
     ]);
   });
 
-  test("of two writers that close at once, one is asked about the unsaved changes", async () => {
+  test("if two writers close at the same time, only the last one is asked about the unsaved changes", async () => {
     const { workspace, token, openAs } = await dirtyDocument();
     const statuses = await Promise.all([token, await openAs()].map((each) => workspace.beginCloseAccess(each)));
     expect(statuses.map(({ status }) => status)).toEqual(["closed", "decision-required"]);
@@ -70,7 +70,7 @@ describe("closing an access", () => {
     await exporting;
   });
 
-  test("a clean close that had to wait seals its recovery data like any other", async () => {
+  test("a close without unsaved changes marks the recovery data as clean, also if it had to wait for a run", async () => {
     const { workspace, token, recoverAll } = await dirtyDocument();
     await workspace.save(token);
     await workspace.beginExclusiveRun(token, { runId: "run", expectedRevision: 1 });
@@ -79,7 +79,7 @@ describe("closing an access", () => {
     expect([workspace.inspect(), await recoverAll()]).toEqual([EMPTY, [{ kind: "clean" }]]);
   });
 
-  test("a decision that comes while a save is still being written doesn't wait for itself", async () => {
+  test("a close that saves while another save is being written ends, and the file has the latest changes", async () => {
     const { workspace, token, edit, holdAt, onDisk } = await dirtyDocument();
     const hold = holdAt("after-save-prepared");
     const saving = workspace.save(token);
@@ -91,7 +91,7 @@ describe("closing an access", () => {
     expect(await onDisk()).toEqual([12, 20, 30]);
   });
 
-  test("a decision of one who leaves the document to others doesn't seal its recovery data", async () => {
+  test("a writer who closes while others stay doesn't mark the recovery data as clean", async () => {
     const { workspace, token, openAs, recoverAll } = await dirtyDocument();
     const bob = await openAs();
     await workspace.beginExclusiveRun(bob, { runId: "run", expectedRevision: 1 });
@@ -102,7 +102,7 @@ describe("closing an access", () => {
     expect(await recoverAll()).toMatchObject([{ kind: "recovered" }]);
   });
 
-  test("a failed step is tried again from where it stopped, under the same decision only", async () => {
+  test("a close that failed half-way can be repeated with the same decision, but not with another one", async () => {
     const { workspace, token, failAt, snapshot, onDisk } = await dirtyDocument();
     const handle = handleOf(await workspace.beginCloseAccess(token));
     failAt("clean-close", "ENOSPC");
@@ -124,7 +124,7 @@ describe("closing an access", () => {
     expect([workspace.inspect(), await onDisk()]).toEqual([EMPTY, [10, 20, 30]]);
   });
 
-  test("one who may not save can still go back", async () => {
+  test("a user without the permission to save can cancel a close", async () => {
     const { workspace, token, openAs } = await dirtyDocument();
     const typist = await openAs(person("typist", "read", "write"));
     await workspace.beginCloseAccess(token);
@@ -159,7 +159,7 @@ describe("closing an access", () => {
 describe("quitting", () => {
   const permitOf = (status: QuiesceStatus) => (status.status === "ready" ? status.permit : status.status);
 
-  test("runs are cancelled on request, dirty documents decided on, and every file given up", async () => {
+  test("a quit cancels runs on request, saves or discards each changed document, and releases all files", async () => {
     const { workspace, token, documentId, path, put, edit, openAs, onDisk, target, ownership } = await dirtyDocument();
     const otherPath = await put("other.pptx", deckWithEdges(50));
     const bob = await openAs(person("bob"), otherPath);
@@ -191,7 +191,7 @@ describe("quitting", () => {
     await expect(workspace.beginQuiesce()).rejects.toThrow("The workspace is closed");
   });
 
-  test("who waits for an agent's run gets all of its work", async () => {
+  test("a quit that waits for an agent's run lets the agent finish its edits", async () => {
     const { workspace, token, edit, shown, documentId } = await dirtyDocument();
     const { accessToken: bot } = await workspace.attachActorToAccess(token, agent("bot"));
     await workspace.beginExclusiveRun(bot, { runId: "run", expectedRevision: 1 });
@@ -206,14 +206,14 @@ describe("quitting", () => {
     await expect(next).rejects.toMatchObject(refusal("DOCUMENT_NOT_ACCEPTING_WRITES"));
   });
 
-  test("a document that closes during the quiesce is no longer its business", async () => {
+  test("a document that was closed during a quit doesn't prevent it", async () => {
     const { workspace, token } = await dirtyDocument();
     const { handle } = await workspace.beginQuiesce();
     await workspace.resolveAccessClose(handleOf(await workspace.beginCloseAccess(token)), "save");
     await workspace.shutdown(permitOf(await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 0 })));
   });
 
-  test("after a quit that failed half-way, new work can be recovered again", async () => {
+  test("after a quit failed and was cancelled, new edits can be recovered", async () => {
     const { workspace, token, edit, put, holdAt, failAt, recoverAll } = await editing();
     await workspace.open(person("bob"), { path: await put("other.pptx", deckWithEdges(50)), fitWidthPx: FIT_WIDTH });
     const status = await workspace.beginQuiesce();
@@ -230,7 +230,7 @@ describe("quitting", () => {
     expect(await recoverAll()).toContainEqual(expect.objectContaining({ kind: "recovered", revision: 1 }));
   });
 
-  test("a permit doesn't cover a document that was opened after another quiesce was called off", async () => {
+  test("a quit is refused if a document was opened since it was permitted", async () => {
     const { workspace, put } = await editing();
     const [older, newer] = [await workspace.beginQuiesce(), await workspace.beginQuiesce()];
     await workspace.cancelQuiesce(older.handle);
@@ -238,7 +238,7 @@ describe("quitting", () => {
     await expect(workspace.shutdown(permitOf(newer))).rejects.toThrow("The workspace is not ready to shut down");
   });
 
-  test("a quiesce that fails to begin leaves nothing frozen", async () => {
+  test("a quit that can't begin leaves the documents writable", async () => {
     const { workspace, token } = await editing();
     const compoundId = "compound:sealed";
     await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });

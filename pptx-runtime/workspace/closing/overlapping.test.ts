@@ -24,8 +24,8 @@ async function dirtyDocument(options?: Parameters<typeof editing>[0]) {
   };
 }
 
-describe("who goes with a close is decided when it ends", () => {
-  test("one who leaves the document to another writer discards nothing of theirs", async () => {
+describe("a close while other users of the document come and go", () => {
+  test("discards nothing if another writer stays", async () => {
     const { workspace, openAs, startRun, beginClose, shown } = await dirtyDocument();
     const bob = await openAs();
     await startRun(bob);
@@ -36,7 +36,7 @@ describe("who goes with a close is decided when it ends", () => {
     expect([shown(), workspace.inspect().actors]).toEqual([[11, 20, 30], 1]);
   });
 
-  test("the last writer is asked, though an audience remains and another writer was there at first", async () => {
+  test("asks the last writer about unsaved changes, even if readers stay", async () => {
     const { workspace, token, openAs, attach, startRun, beginClose } = await dirtyDocument();
     const bob = await openAs();
     await attach(person("audience", "read"));
@@ -50,7 +50,7 @@ describe("who goes with a close is decided when it ends", () => {
     expect(status).toMatchObject({ status: "decision-required" });
   });
 
-  test("the document stays frozen while any close that would take it is open", async () => {
+  test("refuses edits as long as any pending close would close the document", async () => {
     const { workspace, token, openAs, attach, beginClose } = await dirtyDocument();
     const bot = await attach();
     const screens = [await attach(person("left", "read")), await attach(person("right", "read"))];
@@ -66,7 +66,7 @@ describe("who goes with a close is decided when it ends", () => {
 });
 
 describe("a close that waits", () => {
-  test("has nothing left to cancel when it has ended meanwhile", async () => {
+  test("can be told to cancel a run although it has ended meanwhile", async () => {
     const { workspace, attach, startRun, beginClose } = await dirtyDocument();
     const bot = await attach();
     await startRun(bot);
@@ -79,7 +79,7 @@ describe("a close that waits", () => {
     expect(statuses).toMatchObject([{ status: "closed" }, { status: "closed" }]);
   });
 
-  test("and a quit each keep the document frozen when the other is called off", async () => {
+  test("refuses edits until a quit that began meanwhile is cancelled, too, and the other way round", async () => {
     const { workspace, beginClose, edit } = await dirtyDocument();
     for (const closeFirst of [true, false]) {
       const [closeHandle, { handle }] = [await beginClose(), await workspace.beginQuiesce()];
@@ -93,8 +93,8 @@ describe("a close that waits", () => {
   });
 });
 
-describe("a decision that doesn't wait for a run", () => {
-  test("leaves the document free for those who stay", async () => {
+describe("a decision to close during a run", () => {
+  test("leaves the document writable for the users who stay", async () => {
     const { workspace, openAs, startRun, beginClose, edit, shown } = await dirtyDocument();
     const bob = await openAs();
     await startRun(bob);
@@ -103,7 +103,7 @@ describe("a decision that doesn't wait for a run", () => {
     expect(shown()).toEqual([11, 20, 31]);
   });
 
-  test("doesn't leave a quit waiting for that run for good", async () => {
+  test("doesn't block a quit that waits for the same run", async () => {
     const { workspace, attach, startRun, beginClose, holdAt } = await dirtyDocument();
     await startRun(await attach());
     const { handle } = await workspace.beginQuiesce();
@@ -116,7 +116,7 @@ describe("a decision that doesn't wait for a run", () => {
     expect(await cancelling).toMatchObject({ status: "ready" });
   });
 
-  test("can be tried again after the run's cancel has brought the changes back", async () => {
+  test("can be repeated after a failure, even if the run was cancelled meanwhile", async () => {
     const { workspace, attach, startRun, beginClose, failAt, recoverAll } = await dirtyDocument();
     const bot = await attach();
     await startRun(bot);
@@ -130,7 +130,7 @@ describe("a decision that doesn't wait for a run", () => {
 });
 
 describe("a close that retains the recovery data", () => {
-  test("keeps the file until an agent's save of it is through", async () => {
+  test("waits for an agent's save before it releases the files", async () => {
     const { workspace, token, viewToken, attach, beginClose, holdAt, target, onDisk } = await dirtyDocument();
     const bot = await attach();
     await workspace.containRendererCrash(token, viewToken);
@@ -160,7 +160,7 @@ describe("a close that retains the recovery data", () => {
 });
 
 describe("the decisions of a quit", () => {
-  test("are not carried out any further once it is called off", async () => {
+  test("are no longer applied after the quit was cancelled", async () => {
     const { workspace, documentId, openAs, put, holdAt } = await dirtyDocument();
     const bob = await openAs(person("bob"), await put("other.pptx", deckWithEdges(50)));
     const { documentId: otherId } = await workspace.mutate(bob, { expectedRevision: 0, command: move(0, 51) });
@@ -178,7 +178,7 @@ describe("the decisions of a quit", () => {
     expect(edgesShown(workspace.querySnapshot(bob))).toEqual([52]);
   });
 
-  test("don't bring back a document that closed as its save moved it to another file", async () => {
+  test("don't reopen a document that was closed while its save moved it to another file", async () => {
     const session = await dirtyDocument({ name: "input/base.pptx" });
     const { workspace, documentId, openAs, put, beginClose, holdAt, ownership } = session;
     await session.savePolicy.registerSource(session.path, { workspacePath: session.folder, sourceRole: "input" });

@@ -29,7 +29,7 @@ async function holdMutex({ workspace, ownership, put }: Session): Promise<() => 
   };
 }
 
-test("the end of a compound operation may wait for the edit that was sent before it", async () => {
+test("completing a compound operation can wait for an edit that was sent before", async () => {
   const session = await editing();
   const { workspace, token, shown } = session;
   await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });
@@ -42,7 +42,7 @@ test("the end of a compound operation may wait for the edit that was sent before
   expect(shown()).toEqual([11, 20, 30]);
 });
 
-test("requests of every kind take their turns in the order of their calls", async () => {
+test("edits, saves, runs and undos are applied in the order of their calls", async () => {
   const { workspace, token, edit, undo, revision, shown, onDisk } = await editing();
   const inRun = (runId: string, x: number) =>
     workspace.mutateBatch(token, { runId, expectedRevision: revision, commands: [move(1, x)] });
@@ -61,7 +61,7 @@ test("requests of every kind take their turns in the order of their calls", asyn
   expect([revision(), shown(), await onDisk()]).toEqual([6, [11, 21, 30], [11, 20, 30]]);
 });
 
-test("what was meant for a page that is gone reaches no other, whether it was deleted or undone", async () => {
+test("an edit of a slide that was deleted, or whose creation was undone, doesn't change another slide", async () => {
   const { edit, undo, snapshot, shown } = await editing();
   await edit({ op: "deleteSlide", target: { slide: "s_3" } });
   await edit({ op: "addBlankSlide", target: { slide: "s_1" } });
@@ -73,7 +73,7 @@ test("what was meant for a page that is gone reaches no other, whether it was de
   expect(shown()).toEqual([10, 10, 20]);
 });
 
-test("a write that waits holds up its own document only, and a quiesce that comes meanwhile refuses it", async () => {
+test("a waiting edit doesn't block other documents, and is refused if a quit begins meanwhile", async () => {
   const { workspace, token, put, edit, shown } = await editing();
   const gate = deferred<number>();
   const slow = workspace.mutate(token, { expectedRevision: () => gate.promise, command: move(0, 11) });
@@ -95,7 +95,7 @@ test("a write that waits holds up its own document only, and a quiesce that come
   });
 });
 
-test("a run that is cancelled after the save before it has ended leaves the document clean", async () => {
+test("cancelling a run that began during a save leaves no unsaved changes", async () => {
   const { workspace, token, edit, holdAt, snapshot, shown } = await editing();
   await edit(move(0, 11));
   const held = holdAt("after-save-intent");
@@ -109,7 +109,7 @@ test("a run that is cancelled after the save before it has ended leaves the docu
   expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
 });
 
-test("a compound operation that ends while a close waits to cancel it stands", async () => {
+test("a compound operation that completes while a close waits isn't cancelled", async () => {
   const { workspace, token, shown } = await editing();
   await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });
   await workspace.mutateBatch(token, { runId: compoundId, expectedRevision: 0, commands: [move(0, 11)] });
@@ -123,7 +123,7 @@ test("a compound operation that ends while a close waits to cancel it stands", a
   expect(shown()).toEqual([11, 20, 30]);
 });
 
-test("an owned operation runs beside the writes, keeps its id to itself, and hears of a cancel", async () => {
+test("an export doesn't block edits, can't start twice under one id, and is told to stop by a quit", async () => {
   const { workspace, token, edit } = await editing();
   const run = (signal?: AbortSignal) => new Promise((resolve) => signal?.addEventListener("abort", resolve));
   const start = () => workspace.runOwnedOperation(token, { operationId: "export", cancellable: true, run });

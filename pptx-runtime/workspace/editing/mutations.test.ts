@@ -4,7 +4,7 @@ import { agent, FIT_WIDTH, move, person, retype } from "../testing/edits.ts";
 import { editing, refusal } from "../testing/test-workspace.ts";
 
 describe("batches", () => {
-  test("a batch names the slides that it changed, and only those are rendered again", async () => {
+  test("a batch reports the slides that it changed, and only those are rendered again", async () => {
     const { edit, heard, snapshot, shown } = await editing();
     const before = snapshot();
     await edit(move(2, 31), move(0, 11));
@@ -26,7 +26,7 @@ describe("batches", () => {
     ]);
   });
 
-  test("a step back names the slides that it changes, and draws anew what a save in between has rewritten", async () => {
+  test("an undo reports the slides that it changed, and those to be redrawn since a save has rewritten them", async () => {
     const { workspace, token, edit, heard, shown } = await editing();
     await edit(move(2, 31));
     await edit(move(0, 11));
@@ -45,7 +45,7 @@ describe("batches", () => {
     }
   });
 
-  test("what doesn't apply changes nothing", async () => {
+  test("a batch with an invalid edit changes nothing, unless each edit is applied by itself", async () => {
     const { workspace, token, edit, heard, shown } = await editing();
     const commands = [move(0, 11), move(0, 12, "e_99")];
     const batch = (options: object) => workspace.mutateBatch(token, { commands, expectedRevision: 0, ...options });
@@ -58,7 +58,7 @@ describe("batches", () => {
     expect(await batch({ isolation: "per_op" })).toMatchObject({ kind: "committed", transaction: { failures: [{}] } });
   });
 
-  test("a revision is checked when the write's turn comes", async () => {
+  test("the expected revision is checked when an edit is applied, and not when it is queued", async () => {
     const { workspace, token, edit, path, shown } = await editing();
     const fixed = (x: number) => workspace.mutate(token, { expectedRevision: 0, command: move(0, x) });
     const [first, stale, resolved] = await Promise.allSettled([fixed(11), fixed(12), edit(move(1, 21))]);
@@ -68,7 +68,7 @@ describe("batches", () => {
     await expect(workspace.undo(reader.accessToken, 2)).rejects.toThrow("The actor cannot mutate the document");
   });
 
-  test("a batch that is bound to a page answers to that page alone", async () => {
+  test("a batch for one slide only depends on that slide's revision, and can't edit others", async () => {
     const { workspace, token, edit, snapshot } = await editing();
     const onPage = (expectedSlideRevision: number, ...commands: ReturnType<typeof move>[]) =>
       workspace.mutateBatch(token, { slideId: "s_2", expectedSlideRevision, commands });
@@ -85,7 +85,7 @@ describe("batches", () => {
     expect(snapshot().slideRevisions).toEqual([2, 2, 1]);
   });
 
-  test("neither a save nor an undo elsewhere makes a page stale", async () => {
+  test("a save or an undo on another slide doesn't change a slide's revision", async () => {
     const { workspace, token, edit, undo, snapshot } = await editing();
     await edit(move(0, 11));
     await edit(move(1, 21));
@@ -96,7 +96,7 @@ describe("batches", () => {
     expect(snapshot().slideRevisions).toEqual([1, 2, 2]);
   });
 
-  test("replacing the last step takes it back everywhere, and stays one step", async () => {
+  test("replacing the last batch undoes it on all slides, and leaves one undo step", async () => {
     const { workspace, token, edit, undo, shown, heard } = await editing();
     await edit(move(0, 11));
     expect([shown(), await heard()]).toMatchObject([
@@ -110,7 +110,7 @@ describe("batches", () => {
     await expect(undo()).rejects.toMatchObject({ name: "SchedulerError", code: "UNDO_EMPTY" });
   });
 
-  test("an edit script speaks the page's pixels", async () => {
+  test("the coordinates of an edit script are pixels at the page's width", async () => {
     const { workspace, token, shown } = await editing();
     const boxes = [{ id: "e_2", x: 50, y: 0, w: 10, h: 10, rotation: 0 }];
     const script = { slideIndex: 1, fitWidthPx: FIT_WIDTH / 2, boxes, edits: [] };
@@ -132,7 +132,7 @@ describe("runs and compound operations", () => {
     return { ...session, bot, run };
   }
 
-  test("a run keeps other agents out and becomes one step", async () => {
+  test("an agent's run blocks other agents, and is one undo step", async () => {
     const { workspace, token, revision, bot, documentId, run, undo, shown, heard } = await withAgent();
     const { accessToken: other } = await workspace.attachActorToAccess(token, agent("other"));
     await run("run", 11, 12, 13);
@@ -147,7 +147,7 @@ describe("runs and compound operations", () => {
     expect(shown()).toEqual([10, 20, 30]);
   });
 
-  test.each(["commit", "cancel"])("a person edits in the middle of a run, whose %s leaves that alone", async (end) => {
+  test.each(["commit", "cancel"])("a person's edit during an agent's run is kept after its %s", async (end) => {
     const { workspace, revision, bot, documentId, run, edit, undo, shown } = await withAgent();
     const write = (x: number) =>
       workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, x)] });
@@ -168,7 +168,7 @@ describe("runs and compound operations", () => {
     expect(shown()).toEqual([10, 20, 30]);
   });
 
-  test("in the middle of a run, a person takes back and redoes their own steps, and nothing of the run's", async () => {
+  test("during an agent's run, a person can undo and redo their own edits, but not the agent's", async () => {
     const { workspace, bot, revision, run, edit, undo, redo, shown } = await withAgent();
     const held = refusal("STEP_HELD_BY_RUN");
     await edit(move(2, 31));
@@ -188,7 +188,7 @@ describe("runs and compound operations", () => {
     expect(shown()).toEqual([10, 20, 30]);
   });
 
-  test("a cancelled run leaves content, history, dirtiness and owner as they were", async () => {
+  test("a cancelled run restores the content, and adds no undo step or unsaved change", async () => {
     const { workspace, bot, documentId, run, snapshot, shown } = await withAgent();
     await run("run", 11);
     expect(await workspace.cancelExclusiveRun(bot, "run", "timeout")).toMatchObject({ revisionAfter: 2 });
@@ -205,7 +205,7 @@ describe("runs and compound operations", () => {
     expect(workspace.inspectMemory()).toMatchObject([{ undoCount: 0, aiSnapshotCount: 0, bindingCount: 1 }]);
   });
 
-  test("the last four runs can be taken back for a quarter of an hour, each once", async () => {
+  test("each of the last four runs can be undone once, within 15 minutes", async () => {
     const { workspace, token, bot, run, revision, shown } = await withAgent();
     for (const x of [11, 12, 13, 14, 15]) {
       await run(`run${x}`, x);
@@ -221,7 +221,7 @@ describe("runs and compound operations", () => {
     clock.mockRestore();
   });
 
-  test("reads inside a compound operation are current, though the views hear nothing until it ends", async () => {
+  test("during a compound operation, reads are current, but views are only notified at its end", async () => {
     const { workspace, token, shown, heard } = await editing();
     const compoundId = "compound:drag";
     shown();
@@ -235,7 +235,7 @@ describe("runs and compound operations", () => {
     expect(shown()).toEqual([10, 20, 30]);
   });
 
-  test("a compound operation that adds a slide leaves the others as drawn", async () => {
+  test("a compound operation that adds a slide doesn't render the others again", async () => {
     const { workspace, token, revision, snapshot } = await editing();
     const before = snapshot().slides;
     const compoundId = "compound:add";

@@ -121,7 +121,7 @@ export function undo(
   expected: ExpectedRevision,
   runId?: string,
 ): Promise<MutationReceipt> {
-  return travel(workspace, accessToken, expected, "undo", runId);
+  return undoOrRedo(workspace, accessToken, expected, "undo", runId);
 }
 
 export function redo(
@@ -130,10 +130,10 @@ export function redo(
   expected: ExpectedRevision,
   runId?: string,
 ): Promise<MutationReceipt> {
-  return travel(workspace, accessToken, expected, "redo", runId);
+  return undoOrRedo(workspace, accessToken, expected, "redo", runId);
 }
 
-function travel(
+function undoOrRedo(
   workspace: Workspace,
   ownerToken: string,
   expected: ExpectedRevision,
@@ -143,9 +143,9 @@ function travel(
   return runWrite(workspace, ownerToken, {
     operationId: newId(direction),
     async run(access) {
-      const traveller = compact({ ownerToken, runId, isPersons: isPersons(access) });
+      const requester = compact({ ownerToken, runId, isPersons: isPersons(access) });
       const revision = await resolveRevision(expected);
-      const receipt = asOwnStep(access, () => workspace.scheduler[direction](access.document, revision, traveller));
+      const receipt = asOwnStep(access, () => workspace.scheduler[direction](access.document, revision, requester));
       if (runId === undefined) moveRunStartHere(access);
       return receipt;
     },

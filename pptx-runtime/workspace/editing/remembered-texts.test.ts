@@ -19,7 +19,7 @@ const SALES = ["Agenda", "Revenue rose by 12.6% in the third quarter", "New cust
 test.each([
   ["the deck that it knows", [...SALES.slice(0, 2), "New customers brought 41 million", "Thank you"], true],
   ["another deck of the company", ["Agenda", "Staff grew to 1,286 people", "Hiring takes 37 days", "Thank you"], false],
-])("an agent that opens a file under a new path is told of changes if it is %s", async (_, lines, isTold) => {
+])("an agent that opens a file under a new path is told of changed texts: %s", async (_, lines, isTold) => {
   const { workspace, put } = testHost();
   const open = async (name: string, deck: Uint8Array) => {
     const path = await put(name, deck);

@@ -4,7 +4,7 @@ import { move } from "../testing/edits.ts";
 import { randomNumbers } from "../testing/random-actor.ts";
 import { editing } from "../testing/test-workspace.ts";
 
-test("each edit reaches the slide that was meant, or none if that is gone, whatever an agent does in between", async () => {
+test("an edit changes the slide that the page showed at this place, or none, even if an agent has moved or deleted slides", async () => {
   const { workspace, token, edit, snapshot } = await editing();
   const random = randomNumbers(7);
   const placed = new Map<string, number>();

@@ -9,7 +9,7 @@ function listen(broker: EventBroker, viewToken: string): WorkspaceEvent[] {
   return events;
 }
 
-test("events arrive later, in order, and marked only for the view that projected them", async () => {
+test("events are delivered asynchronously and in order, and marked for the view that shows them already", async () => {
   const broker = new EventBroker({ documentId: "doc" });
   const [own, other] = [listen(broker, "own"), listen(broker, "other")];
   broker.publish(3, "state", [
@@ -26,7 +26,7 @@ test("events arrive later, in order, and marked only for the view that projected
   expect(own).toStrictEqual([{ ...other[0], projected: true }, other[1]]);
 });
 
-test("a view that falls 65 events behind gets one notice, and nothing more until a full state", async () => {
+test("a view that is 65 events behind gets one notice instead, and no further events before a full state", async () => {
   const broker = new EventBroker({ documentId: "doc" });
   const events = listen(broker, "slow");
   broker.publish(1, "state", Array(64).fill(ACTIVITY));
@@ -42,7 +42,7 @@ test("a view that falls 65 events behind gets one notice, and nothing more until
   expect(events.map(({ kind }) => kind)).toEqual(["full-state", "mcp-activity"]);
 });
 
-test("a sink that fails is dropped once, and holds up nobody", async () => {
+test("a view that can't receive events is removed, and others still get theirs", async () => {
   const broker = new EventBroker({ documentId: "doc" });
   const [sink, onDetach] = [vi.fn(() => Promise.reject(new Error("gone"))), vi.fn()];
   broker.register("broken", sink, onDetach);

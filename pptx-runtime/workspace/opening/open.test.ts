@@ -15,7 +15,7 @@ async function closedDeck() {
   return { ...host, path, open, reads: vi.spyOn(host.source, "readVerified") };
 }
 
-test("opens of one file under two spellings share one load", async () => {
+test("a file that is opened by two paths at once is read once, and is one document", async () => {
   const { workspace, folder, open, reads } = await closedDeck();
   await symlink(folder, join(folder, "link"), "junction");
   const [first, second] = await Promise.all([open(), open(join(folder, "link", "deck.pptx"))]);
@@ -24,7 +24,7 @@ test("opens of one file under two spellings share one load", async () => {
   expect(workspace.inspect()).toEqual({ documents: 1, actors: 2, views: 0, pending: 0 });
 });
 
-test("a file that changes while it is read is tried three times, by those who joined as well", async () => {
+test("a file that changes while it is read is read up to three times, for all who open it", async () => {
   const { workspace, open, reads } = await closedDeck();
   const changed = new CodedError("SOURCE_CHANGED", "changed");
   reads.mockRejectedValue(changed);
@@ -36,7 +36,7 @@ test("a file that changes while it is read is tried three times, by those who jo
   expect(workspace.inspect()).toMatchObject({ documents: 1, actors: 2, pending: 0 });
 });
 
-test("what was parsed ahead serves one open, and only while the file is the same", async () => {
+test("a file that was parsed in advance is parsed again if it has changed, and for each further open", async () => {
   const { workspace, put, open, path } = await closedDeck();
   await workspace.prepareOpen(path);
   await put("deck.pptx", deckWithEdges(10, 20));
@@ -63,7 +63,7 @@ test.each([
   expect(failure).toBe(isLasting ? code : undefined);
 });
 
-test("the fonts that the first slides ask for are read ahead of the open", async () => {
+test("parsing a file in advance also reads the fonts of its first slides", async () => {
   const renderResources = new NodeSlidesRenderResources();
   const families: string[] = [];
   vi.spyOn(renderResources, "readFonts").mockImplementation(async (styles) => {
@@ -76,7 +76,7 @@ test("the fonts that the first slides ask for are read ahead of the open", async
   await expect.poll(() => families).toEqual(["One", "Two"]);
 });
 
-test("a failed open names its cause and leaves nothing behind", async () => {
+test("a failed open reports its cause, and the file can be opened later", async () => {
   const { workspace, put, open, target, ownership } = await closedDeck();
   const { targetLease } = await target("deck.pptx");
   await expect(open()).rejects.toThrow(/^The presentation could not be opened \(DOCUMENT_OWNED_BY_OTHER_PROCESS: /);
@@ -88,7 +88,7 @@ test("a failed open names its cause and leaves nothing behind", async () => {
   expect(await open()).toMatchObject({ slideCount: 1 });
 });
 
-test("an open that a quiesce overtook gives the file up, though its drive never answers and the quiesce is called off", async () => {
+test("an open that is interrupted by a quit releases the file, even if the drive never responds", async () => {
   const { workspace, open, reads } = await closedDeck();
   reads.mockClear().mockReturnValueOnce(new Promise(() => {}));
   const overtaken = open();
@@ -101,7 +101,7 @@ test("an open that a quiesce overtook gives the file up, though its drive never 
   await open();
 });
 
-test("a close that nobody finishes keeps others out for five minutes", async () => {
+test("an unfinished close blocks the document for others only for five minutes", async () => {
   const { workspace, token, path, edit } = await editing();
   await edit(move(0, 11));
   const handle = handleOf(await workspace.beginCloseAccess(token));
@@ -116,12 +116,12 @@ test("a close that nobody finishes keeps others out for five minutes", async () 
   await expect(workspace.resolveAccessClose(handle, "discard")).rejects.toThrow("Unknown close handle");
 });
 
-test("construction refuses what can't work", () => {
+test("a workspace can't be created with invalid options", () => {
   expect(() => testHost({ maxAiSnapshots: 0 })).toThrow("Invalid PPT memory budget");
   expect(() => testHost({ persistenceFactory: undefined })).toThrow("requires durability or a persistenceFactory");
 });
 
-test("the read-only workspace serves readers only, one at a time", async () => {
+test("the read-only workspace only accepts readers, and one at a time", async () => {
   const { ownership, path } = await closedDeck();
   const workspace = new ReadOnlySlidesWorkspace({ ownership });
   const open = (actor = person("eve", "read")) => workspace.open(actor, { path, fitWidthPx: FIT_WIDTH });

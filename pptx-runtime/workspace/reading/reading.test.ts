@@ -7,7 +7,7 @@ import { editing, refusal } from "../testing/test-workspace.ts";
 const OFFSET = { x: 0, y: 0, cx: 914400, cy: 914400 };
 const target = { slide: 0 };
 
-test("queries answer exactly the keys that the pages accept", async () => {
+test("the results of queries have exactly the keys that pages accept", async () => {
   const deck = buildDeck({ slides: [shapeXml({ box: [1, 2, 3, 4], properties: solidFillXml("112233") })] });
   const { workspace, token, snapshot } = await editing({ deck });
   const keys = async (...query: Parameters<typeof workspace.query>) =>
@@ -30,7 +30,7 @@ test("queries answer exactly the keys that the pages accept", async () => {
   ]);
 });
 
-test("the outline of a moved slide tells its present number", async () => {
+test("the outline of a moved slide shows its new slide number", async () => {
   const paragraphs = '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>1</a:t></a:fld></a:p>';
   const { edit, snapshot } = await editing({ deck: buildDeck({ slides: [shapeXml({ paragraphs }), shapeXml()] }) });
   const numberAt = (place: number) =>
@@ -77,7 +77,7 @@ test("a slide's state lists group members after their group, and resolves animat
     expect(() => workspace.querySlideState(token, index)).toThrow(`slideIndex ${index} is out`);
 });
 
-test("the slides API falls back for a slide that isn't there, and knows only its own methods", async () => {
+test("queries about a missing slide return empty defaults, and unknown methods aren't handled", async () => {
   const { workspace, token } = await editing();
   const ask = (method: string, ...args: unknown[]) => workspace.querySlidesApi(token, method, args);
   const fallbacks = {
@@ -97,7 +97,7 @@ test("the slides API falls back for a slide that isn't there, and knows only its
   expect(ask("getLayouts")).toMatchObject({ value: { size: { cx: 12192000 } } });
 });
 
-test("each master offers its own layouts, and the built-in ones where it has no others", async () => {
+test("each master's own layouts are offered, and the built-in ones for a master that has no others", async () => {
   const title = shapeXml({ placeholder: 'type="title"', box: [1, 2, 3, 4] });
   const layouts = [
     { name: "Title Only", shapes: title },
@@ -117,7 +117,7 @@ test("each master offers its own layouts, and the built-in ones where it has no 
   expect(offered()).toContainEqual(expect.objectContaining({ ...own, path: "ppt/slideLayouts/slideLayout3.xml" }));
 });
 
-test("a page of another deck adds its layout to those on offer, and takes none away", async () => {
+test("a slide that is pasted from another deck adds its layout to the list, and removes none", async () => {
   const lines = [13, 14].map((idx) => shapeXml({ placeholder: `type="body" idx="${idx}"`, box: [1, idx, 3, 4] }));
   const page = lines.map((line) => line.replace(/<a:xfrm>.*?<\/a:xfrm>/, "")).join("");
   const source = buildDeck({ slides: [page], layouts: [{ name: "Two Content", shapes: lines }] });
@@ -143,7 +143,7 @@ test("chart palettes are mixed from the theme's accents", async () => {
   });
 });
 
-test("colour pickers get the slide's theme colours, backgrounds and texts first", async () => {
+test("the theme colours for colour pickers begin with those of backgrounds and texts", async () => {
   const { workspace, token, edit } = await editing();
   await edit({ op: "applyTheme", name: "Own", colors: { lt1: "#FAF0E6", dk1: "#102030", accent1: "#AA3311" } });
   const [bg1, tx1] = [
@@ -155,7 +155,7 @@ test("colour pickers get the slide's theme colours, backgrounds and texts first"
   });
 });
 
-test("the template structure ties layouts to masters and lists their slots", async () => {
+test("the template structure has the master and the placeholders of each layout", async () => {
   const { workspace, token } = await editing();
   expect(workspace.queryTemplateStructure(token)).toMatchObject({
     masters: [{ kind: "master", themePath: "ppt/theme/theme1.xml" }],
@@ -163,7 +163,7 @@ test("the template structure ties layouts to masters and lists their slots", asy
   });
 });
 
-test("media are handed out as the package holds them", async () => {
+test("a video is returned with the stored bytes and its media type", async () => {
   const video =
     '<p:pic><p:nvPicPr><p:cNvPr id="2" name="Clip"/><p:cNvPicPr/><p:nvPr><a:videoFile r:link="rId3"/></p:nvPr></p:nvPicPr>' +
     '<p:blipFill><a:blip r:embed="rId2"/></p:blipFill><p:spPr/></p:pic>';
@@ -181,7 +181,7 @@ test("media are handed out as the package holds them", async () => {
   expect(workspace.readMediaResource(token, 0, "e_3")).toBeNull();
 });
 
-test("what is copied or generated can be pasted", async () => {
+test("copied elements and generated pages can be pasted", async () => {
   const { workspace, token, edit, shown, snapshot } = await editing();
   const items = workspace.copyElementsData(token, 0, ["e_2", "e_99"]);
   const source = await workspace.prepareGeneratedPage(token, deckWithEdges(40));
@@ -194,7 +194,7 @@ test("what is copied or generated can be pasted", async () => {
   );
 });
 
-test("font advice is given only on the page as it was read, and its ops apply", async () => {
+test("a suggested font size can be applied, and is only given for the current revision of the slide", async () => {
   const { workspace, token, edit } = await editing();
   const advise = (expectedSlideRevision: number) =>
     workspace.queryFontSizeSuggestion(token, { elementId: "e_2", slideId: "s_2", expectedSlideRevision });
@@ -206,7 +206,7 @@ test("font advice is given only on the page as it was read, and its ops apply", 
   ).toThrow("Revision changed");
 });
 
-test("an equation offers no text to type in, and what older programs show in its place isn't taken for one", async () => {
+test("an equation has no editable text, not even that of its fallback for older programs", async () => {
   const equation = "<a:p><a14:m><m:oMath/></a14:m></a:p>";
   const boxes = [equation, "<a:p/>"].map((paragraphs) => shapeXml({ id: 2, paragraphs }));
   const shapes = [

@@ -41,7 +41,7 @@ test.each([
   expect(usage.renderCacheBytes).toBe(usage.renderCacheEntries * SLIDE_BYTES);
 });
 
-test("slides keep their renders through changes of the list that follow each other", () => {
+test("slides that only change their places in the deck aren't rendered again", () => {
   const cache = new RenderCache({ maxRenderCacheBytes: 9 * SLIDE_BYTES, maxRenderCacheWidths: 3 });
   const shared = {};
   const models = [{}, {}];
@@ -55,7 +55,7 @@ test("slides keep their renders through changes of the list that follow each oth
   expect([read(0, 0), read(1, 1)]).toEqual(before);
 });
 
-test("a picture is charged once, for as long as any slide shows it", () => {
+test("the size of a picture is counted once, as long as any slide shows it", () => {
   const dataUrl = "x".repeat(10_000);
   const cache = new RenderCache({ maxRenderCacheBytes: 25_000, maxRenderCacheWidths: 3 });
   const indices = Array.from({ length: 60 }, (_, index) => index);
@@ -70,7 +70,7 @@ test("a picture is charged once, for as long as any slide shows it", () => {
   expect(cache.usage().renderCacheBytes).toBe(0);
 });
 
-test("a node is named by the shortest id that is its own", () => {
+test("a node gets its shortest id that no other node has", () => {
   const box = { x: 0, y: 0, w: 0, h: 0, rotationDeg: 0, flipH: false, flipV: false, centerX: 0, centerY: 0 };
   const node = (sourceId: string, durableId: string, ...durableAliases: string[]): RenderNode => ({
     type: "group",

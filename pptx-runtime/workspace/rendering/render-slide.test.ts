@@ -8,7 +8,7 @@ import { buildDeck, shapeXml } from "../../testing/index.ts";
 import { move } from "../testing/edits.ts";
 import { editing } from "../testing/test-workspace.ts";
 
-test("no op, undo or redo leaves a stale slide in the cache", async () => {
+test("after each kind of edit, undo and redo, the cached slides equal newly rendered ones", async () => {
   const sample = await openSampleDeck();
   const deck = await savePptx(sample);
   const { workspace, token, viewToken, edit, undo, redo, snapshot } = await editing({ deck });
@@ -44,7 +44,7 @@ test("slide numbers follow the order of the deck, and an edit renders only its o
   expect(snapshot().slides.map((slide, index) => slide === before[index])).toEqual([true, false]);
 });
 
-test("a slide that comes or goes leaves the renders of the others as they are", async () => {
+test("adding or removing a slide doesn't render the others again", async () => {
   const page = shapeXml({ id: 2, text: "A" });
   const { edit, undo, snapshot } = await editing({ deck: buildDeck({ slides: [page, page] }) });
   const before = snapshot().slides;

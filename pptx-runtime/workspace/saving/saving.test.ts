@@ -8,7 +8,7 @@ import { buildDeck, shapeXml } from "../../testing/index.ts";
 import { agent, deckWithEdges, edgesInFile, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal } from "../testing/test-workspace.ts";
 
-test("only new content is written, and its receipt stands for later saves of the same file", async () => {
+test("a save without changes writes nothing, and returns the receipt of the last one", async () => {
   const onDocumentSaved = vi.fn(() => "receipt");
   const { workspace, token, path, edit, heard } = await editing({ onDocumentSaved });
   expect(await workspace.save(token)).toMatchObject({ outputHash: sha256(await readFile(path)), dirty: false });
@@ -26,7 +26,7 @@ test("only new content is written, and its receipt stands for later saves of the
   });
 });
 
-test("editing goes on during a save, and the document is clean at the version that was written", async () => {
+test("edits during a save are kept as unsaved, and undoing them leads back to the saved version", async () => {
   const { workspace, token, edit, undo, redo, holdAt, onDisk, snapshot } = await editing({
     onDocumentSaved: () => Promise.reject(new Error("A failing callback fails no save")),
   });
@@ -63,7 +63,7 @@ test.each(["commit", "cancel"] as const)(
   },
 );
 
-test("a version that looked clean when its save was asked for is written if the file has moved on since", async () => {
+test("a save after an undo is written even if it was requested during the save of the undone edit", async () => {
   const { workspace, token, edit, undo, holdAt, onDisk } = await editing();
   await edit(move(0, 11));
   const hold = holdAt("after-save-prepared");
@@ -77,7 +77,7 @@ test("a version that looked clean when its save was asked for is written if the 
   expect(await onDisk()).toEqual([10, 20, 30]);
 });
 
-test("a failed save leaves the document dirty and the views untold", async () => {
+test("a failed save keeps the changes as unsaved, and sends no event", async () => {
   const { workspace, token, edit, failAt, heard, snapshot } = await editing();
   await edit(move(0, 11));
   await heard();
@@ -86,7 +86,7 @@ test("a failed save leaves the document dirty and the views untold", async () =>
   expect([snapshot().dirty, await heard()]).toEqual([true, []]);
 });
 
-test("a document knows what another program has written, until a save has replaced it", async () => {
+test("a change of the file by another program is detected until a save has replaced it", async () => {
   const { workspace, token, documentId, path, edit, holdAt, onDisk } = await editing();
   const look = () => workspace.assertUnchangedElsewhere(documentId);
   await edit(move(0, 11));
@@ -110,7 +110,7 @@ test.each([
   ["rewritten", true],
   ["missing", false],
   ["missing", true],
-])("a file that is %s meanwhile is only replaced on purpose, with unsaved changes: %s", async (condition, isDirty) => {
+])("a file that is %s meanwhile is only replaced on request, with unsaved changes: %s", async (condition, isDirty) => {
   const { workspace, token, path, edit, onDisk, snapshot } = await editing();
   const edges = [isDirty ? 11 : 10, 20, 30];
   if (isDirty) await edit(move(0, 11));
@@ -163,7 +163,7 @@ test("Save As moves the session to the new file and frees the old one", async ()
   expect(await open(path)).not.toBe(documentId);
 });
 
-test("a protected source is never overwritten, and a refused target is given back", async () => {
+test("an input file is never overwritten, and a target that is refused is released", async () => {
   const { workspace, token, folder, path, savePolicy, edit, target, onDisk } = await editing({
     name: "input/base.pptx",
   });
@@ -184,7 +184,7 @@ test("a protected source is never overwritten, and a refused target is given bac
   ]);
 });
 
-test("a discard goes back to the file, for the views too", async () => {
+test("a discard restores the saved content, and resets the views and the history", async () => {
   const { workspace, token, edit, shown, heard, snapshot } = await editing();
   await edit(move(0, 11));
   const saving = workspace.save(token);
@@ -201,7 +201,7 @@ test("a discard goes back to the file, for the views too", async () => {
   expect(await workspace.checkpointRecovery(token)).toEqual({ kind: "clean" });
 });
 
-test.each(["save", "saveAs"])("a discard right behind a %s goes back to what that wrote", async (method) => {
+test.each(["save", "saveAs"])("a discard right after a %s restores the content that was saved", async (method) => {
   const { workspace, token, edit, target, shown, snapshot, onDisk } = await editing();
   await edit(move(0, 11));
   const copy = await target("copy.pptx");
@@ -211,7 +211,7 @@ test.each(["save", "saveAs"])("a discard right behind a %s goes back to what tha
   expect(await onDisk((await saving).path)).toEqual([11, 20, 30]);
 });
 
-test("the work of an agent's run can be recovered during it, and that of a compound operation after it", async () => {
+test("edits of an agent's run can be recovered during the run, and those of a compound operation after its end", async () => {
   const { workspace, token, edit, revision, recoverAll } = await editing();
   const recovered = async () => {
     expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed" });
@@ -233,7 +233,7 @@ test("the work of an agent's run can be recovered during it, and that of a compo
   expect(await recovered()).toEqual([13, 20, 30]);
 });
 
-test("recovered work comes back as a step, unsaved, and knows what the file has become since", async () => {
+test("recovered work is an unsaved undo step, and a file that was changed since is detected", async () => {
   const { workspace, token, path, undo, shown, snapshot } = await editing();
   const { diskStamp } = await workspace.save(token);
   const bytes = deckWithEdges(11, 20);
@@ -248,7 +248,7 @@ test("recovered work comes back as a step, unsaved, and knows what the file has 
   expect(await edgesInFile(await readFile(path))).toEqual([11, 20]);
 });
 
-test("what is done in the master view can be recovered", async () => {
+test("edits in the master view can be recovered", async () => {
   const deck = buildDeck({ slides: [shapeXml({ id: 2 })], masters: [{ shapes: shapeXml({ id: 9 }) }] });
   const { workspace, token, viewToken, recoverAll } = await editing({ deck });
   const { partPath, slide } = (await workspace.enterMaster(token, viewToken, FIT_WIDTH, 0))!.items[0]!;
@@ -260,7 +260,7 @@ test("what is done in the master view can be recovered", async () => {
   expect(master).toContain(`<a:off x="${7 * EMU_PER_PX}" y="0"/>`);
 });
 
-test("a view that enters the masters during a save can edit them by the ids that it was shown", async () => {
+test("if the master view is opened during a save, its element ids are still valid afterwards", async () => {
   const deck = buildDeck({ slides: [shapeXml({ id: 2 })], masters: [{ shapes: shapeXml({ id: 9 }) }] });
   const { workspace, token, viewToken, edit, holdAt } = await editing({ deck });
   await edit(move(0, 11));

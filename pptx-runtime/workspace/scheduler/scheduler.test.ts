@@ -46,7 +46,7 @@ async function setUp(options: { maxHistoryBytes?: number } = {}) {
   return { document, scheduler, published, write, content };
 }
 
-test("whatever overlaps a stage is refused, and a stage that fails changes nothing", async () => {
+test("a write during another one is refused, and a failed write changes nothing", async () => {
   const { document, scheduler, write, content } = await setUp();
   const gate = deferred();
   const slow = write(2, undefined, gate.promise);
@@ -60,7 +60,7 @@ test("whatever overlaps a stage is refused, and a stage that fails changes nothi
   expect(await write(3)).toMatchObject({ kind: "committed", revisionBefore: 0, revisionAfter: 1 });
 });
 
-test("admission refuses in its order", async () => {
+test("a refused undo names the first of several reasons in a fixed order", async () => {
   const { document, scheduler } = await setUp();
   scheduler.beginExclusive(document, { runId: "run", ownerToken, expectedRevision: 0 });
   Object.assign(document, { admission: "quiescing", persistenceHealth: "quarantined" });
@@ -75,7 +75,7 @@ test("admission refuses in its order", async () => {
   expect(() => scheduler.undo(document, 0)).toThrow("There is nothing to undo");
 });
 
-test("the history keeps 50 steps, and charges each part that only it holds once", async () => {
+test("the history keeps 50 steps, and counts the bytes of each part once, unless the document still has it", async () => {
   const { document, scheduler, write, content } = await setUp();
   await write(10);
   await write();
@@ -89,7 +89,7 @@ test("the history keeps 50 steps, and charges each part that only it holds once"
   expect(scheduler.historyUsage(document)).toMatchObject({ undoCount: 50, redoCount: 0, historyBytes: 0 });
 });
 
-test("the oldest steps go when the bytes exceed the budget; steps that cost nothing stay", async () => {
+test("the oldest steps are removed when the history exceeds its byte budget", async () => {
   const { document, scheduler, write } = await setUp({ maxHistoryBytes: 100 });
   for (const length of [60, 70, 80]) await write(length);
   expect(scheduler.historyUsage(document)).toMatchObject({ undoCount: 1, historyBytes: 70 });
@@ -100,7 +100,7 @@ test("the oldest steps go when the bytes exceed the budget; steps that cost noth
   );
 });
 
-test("a compound operation is silent until it ends, and a decision seals it", async () => {
+test("a compound operation publishes its events at its end, and accepts no writes after its decision", async () => {
   const { document, scheduler, write, published, content } = await setUp();
   const compound = { compoundId: `compound:${"x".repeat(240)}`, ownerToken };
   const begin = (compoundId: string) =>
@@ -126,25 +126,25 @@ test("a compound operation is silent until it ends, and a decision seals it", as
   expect([content(), document.undoStack.length]).toEqual([1, 0]);
 });
 
-test("a run that has taken back all that it did leaves the person's redo alone", async () => {
+test("a run that has undone all its own edits keeps the person's redo steps", async () => {
   const { document, scheduler, write, content } = await setUp();
   const run = { runId: "run", ownerToken };
-  const travel = (direction: "undo" | "redo") => scheduler[direction](document, document.revision, run);
+  const undoOrRedo = (direction: "undo" | "redo") => scheduler[direction](document, document.revision, run);
   await write(10);
   scheduler.undo(document, document.revision);
   scheduler.beginExclusive(document, { ...run, expectedRevision: document.revision });
   await write(20, "run");
   await write(30, "run");
-  travel("undo");
-  travel("undo");
+  undoOrRedo("undo");
+  undoOrRedo("undo");
   expect(scheduler.commitExclusive(document, run).changed).toBe(false);
   scheduler.redo(document, document.revision);
   expect(content()).toBe(10);
 
   scheduler.beginExclusive(document, { ...run, expectedRevision: document.revision });
   await write(20, "run");
-  travel("undo");
-  travel("redo");
+  undoOrRedo("undo");
+  undoOrRedo("redo");
   expect(scheduler.commitExclusive(document, run).changed).toBe(true);
   scheduler.undo(document, document.revision);
   expect(content()).toBe(10);

@@ -41,7 +41,7 @@ import {
 } from "./slot.ts";
 import { changeIn, joinedChange, reachOf, WHOLE_DECK } from "./step-change.ts";
 
-type Traveller = Partial<RunRef> & Pick<MutationRequest, "isPersons">;
+type Requester = Partial<RunRef> & Pick<MutationRequest, "isPersons">;
 
 const DEFAULT_MAX_HISTORY = 50;
 const DEFAULT_MAX_HISTORY_BYTES = 192 * 1024 * 1024;
@@ -119,12 +119,12 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
   }
 
   /** Undoes the last step. For the holder of a run, this is the last step within the run. */
-  undo(document: Document, expectedRevision: number, traveller?: Traveller): MutationReceipt {
-    return this.#travel(document, expectedRevision, "undo", traveller);
+  undo(document: Document, expectedRevision: number, requester?: Requester): MutationReceipt {
+    return this.#undoOrRedo(document, expectedRevision, "undo", requester);
   }
 
-  redo(document: Document, expectedRevision: number, traveller?: Traveller): MutationReceipt {
-    return this.#travel(document, expectedRevision, "redo", traveller);
+  redo(document: Document, expectedRevision: number, requester?: Requester): MutationReceipt {
+    return this.#undoOrRedo(document, expectedRevision, "redo", requester);
   }
 
   /** Returns to a snapshot, as a step that can be undone. */
@@ -244,15 +244,15 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     }
   }
 
-  #travel(
+  #undoOrRedo(
     document: Document,
     expectedRevision: number,
     direction: "undo" | "redo",
-    traveller: Traveller = {},
+    requester: Requester = {},
   ): MutationReceipt {
-    this.#admit(document, expectedRevision, traveller);
+    this.#admit(document, expectedRevision, requester);
     const slot = this.#slots.get(document);
-    const ownSlot = slot && isHeldBy(slot, traveller) ? slot : undefined;
+    const ownSlot = slot && isHeldBy(slot, requester) ? slot : undefined;
     const { undoStack, redoStack } = ownSlot?.steps ?? document;
     const [source, target] = direction === "undo" ? [undoStack, redoStack] : [redoStack, undoStack];
     const entry = source.at(-1);

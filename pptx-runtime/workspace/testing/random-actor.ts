@@ -60,8 +60,8 @@ export class RandomActor {
   /** The actions with their weights. */
   readonly #actions: [name: string, weight: number, act: (seat: Seat) => Promise<unknown>][] = [
     ["edit", 12, (seat) => this.#edit(seat)],
-    ["undo", 5, (seat) => this.#travel(seat, "undo")],
-    ["redo", 3, (seat) => this.#travel(seat, "redo")],
+    ["undo", 5, (seat) => this.#undoOrRedo(seat, "undo")],
+    ["redo", 3, (seat) => this.#undoOrRedo(seat, "redo")],
     ["run", 2, (seat) => this.#hold(seat, "run")],
     ["compound", 2, (seat) => this.#hold(seat, "compound")],
     [
@@ -140,7 +140,7 @@ export class RandomActor {
     return [move(slide, x), (edges) => edges.with(slide, x), false];
   }
 
-  async #travel({ token, model }: Seat, kind: "undo" | "redo"): Promise<void> {
+  async #undoOrRedo({ token, model }: Seat, kind: "undo" | "redo"): Promise<void> {
     model.note((await this.#workspace[kind](token, () => this.#revisionAtTurn(token))).revisionAfter, { kind });
   }
 

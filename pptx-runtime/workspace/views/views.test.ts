@@ -8,7 +8,7 @@ import { agent, deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../te
 import { editing, handleOf, refusal } from "../testing/test-workspace.ts";
 
 describe("views", () => {
-  test("a selection is told in the ids that agents use, for as long as it exists", async () => {
+  test("a view's selection is reported with the ids that agents use, and as changed if its element was deleted", async () => {
     const { workspace, viewToken, edit, snapshot } = await editing();
     const { sourceId } = snapshot().slides[1]!.nodes.at(-1)!;
     await workspace.updateView(viewToken, { page: 1, selectedIds: [sourceId] });
@@ -18,7 +18,7 @@ describe("views", () => {
     expect(() => workspace.selectionEditRefs(viewToken)).toThrow("选区已变化");
   });
 
-  test("a view whose sink fails is detached", async () => {
+  test("a view that can't receive events is detached", async () => {
     const { workspace, token } = await editing();
     const { viewToken } = await workspace.attachView(token, {
       fitWidthPx: 1,
@@ -28,7 +28,7 @@ describe("views", () => {
     expect(await workspace.detachView(viewToken)).toBe(false);
   });
 
-  test("a view that fell behind is served again once it has been told", async () => {
+  test("a view that has missed events gets the full state, and then further events", async () => {
     const { workspace, token, edit, heard } = await editing();
     for (let x = 0; x < 70; x++) await edit(move(0, x));
     expect(await heard()).toMatchObject([
@@ -41,7 +41,7 @@ describe("views", () => {
 });
 
 describe("renderer flushes", () => {
-  test("a flush admits three of its few methods, and reports where the document then stands", async () => {
+  test("a flush accepts three calls of the allowed methods, and reports the new revision", async () => {
     const { workspace, viewToken, edit } = await editing();
     const flush = await workspace.beginRendererFlush(viewToken, "save");
     await expect(workspace.beginRendererFlush(viewToken, "save")).rejects.toMatchObject(refusal("DOCUMENT_BUSY"));
@@ -62,7 +62,7 @@ describe("renderer flushes", () => {
     expect(call("editText")).toThrow("invalid or stale");
   });
 
-  test("the wait ends at once when the view goes", async () => {
+  test("a flush fails at once if its view is detached", async () => {
     const { workspace, viewToken } = await editing();
     const waiting = workspace.waitRendererFlush((await workspace.beginRendererFlush(viewToken, "close")).token);
     await Promise.all([expect(waiting).rejects.toThrow("detached during flush"), workspace.detachView(viewToken)]);
@@ -70,7 +70,7 @@ describe("renderer flushes", () => {
 });
 
 describe("gestures", () => {
-  test("previews leave no trace, and the commit is one step", async () => {
+  test("previews don't change the document, and the end of the gesture is one edit", async () => {
     const { workspace, viewToken, shown } = await editing();
     await workspace.beginGesture(viewToken, 0, move(1, 21), "gesture:drag");
     const previews = [22, 23].map((x) => workspace.renderGesturePreview(viewToken, move(1, x))!);
@@ -85,7 +85,7 @@ describe("gestures", () => {
     expect([shown(), workspace.inspectGesture(viewToken)]).toEqual([[10, 25, 30], undefined]);
   });
 
-  test("a commit doesn't end the drag that began while it waited", async () => {
+  test("the end of a gesture doesn't end another one that began meanwhile", async () => {
     const { workspace, viewToken } = await editing();
     await workspace.beginGesture(viewToken, 0, move(1, 21), "gesture:first");
     await Promise.all([
@@ -95,7 +95,7 @@ describe("gestures", () => {
     expect(workspace.inspectGesture(viewToken)).toEqual(move(2, 31));
   });
 
-  test("a gesture that another writer overtook fails and ends", async () => {
+  test("a gesture fails if the document was edited meanwhile", async () => {
     const { workspace, viewToken, edit } = await editing();
     await workspace.beginGesture(viewToken, 0, move(1, 21));
     await edit(move(0, 11));
@@ -108,7 +108,7 @@ describe("master editing", () => {
   const deck = buildDeck({ masters: [{ shapes: shapeXml({ id: 9, box: [5 * EMU_PER_PX, 0, 9525, 9525] }) }] });
   const logoEdge = (slide: WorkspaceRenderSlide | null | undefined) => Math.round(slide!.nodes[0]!.box.x);
 
-  test("the ids that the page was shown hold from edit to edit, and layouts and slides follow", async () => {
+  test("element ids stay valid from edit to edit, and layouts and slides show the changed master", async () => {
     const { workspace, token, viewToken, revision, heard, undo, snapshot } = await editing({ deck });
     const [master, layout] = (await workspace.enterMaster(token, viewToken, FIT_WIDTH, 0))!.items;
     const moveLogo = (x: number): OpRecord => ({
@@ -132,7 +132,7 @@ describe("master editing", () => {
     expect([logoEdge(snapshot().slides[0]), snapshot().slideRevisions]).toEqual([7, [3]]);
   });
 
-  test("the document is the master view's alone until that view goes", async () => {
+  test("other edits and saves are refused until the master view is closed", async () => {
     const { workspace, token, viewToken, edit, undo } = await editing({ deck });
     const other = await workspace.attachView(token, { fitWidthPx: FIT_WIDTH });
     await workspace.enterMaster(token, viewToken, FIT_WIDTH, 0);
@@ -150,7 +150,7 @@ describe("master editing", () => {
 });
 
 describe("a page that crashed", () => {
-  test("its half-done work is taken back and its access stopped, while others go on", async () => {
+  test("loses its unfinished edits and can't edit until it is attached again, while others can", async () => {
     const { workspace, token, viewToken, edit, shown } = await editing();
     const { accessToken: bot } = await workspace.attachActorToAccess(token, agent());
     await workspace.beginCompoundOperation(token, { compoundId: "compound:drag", expectedRevision: 0 });
@@ -163,7 +163,7 @@ describe("a page that crashed", () => {
     expect(shown()).toEqual([10, 21, 31]);
   });
 
-  test("only its access may save a recovery copy", async () => {
+  test("can be saved as a recovery copy, unlike a page that runs", async () => {
     const { workspace, token, viewToken, edit, target, onDisk } = await editing();
     await edit(move(0, 11));
     await expect(workspace.saveCrashRecoveryAs(token, await target("copy.pptx"))).rejects.toThrow(
@@ -174,7 +174,7 @@ describe("a page that crashed", () => {
     expect(await onDisk(path)).toEqual([11, 20, 30]);
   });
 
-  test("it can still be saved in its own file, over what another program has made of that", async () => {
+  test("can be saved in its own file, even if another program has changed that", async () => {
     const { workspace, token, viewToken, edit, path, onDisk, snapshot } = await editing();
     await edit(move(0, 11));
     await workspace.containRendererCrash(token, viewToken);
@@ -184,7 +184,7 @@ describe("a page that crashed", () => {
     expect(await workspace.beginCloseAccess(token)).toMatchObject({ status: "closed" });
   });
 
-  test("it may close without a decision, and what was checkpointed can be recovered", async () => {
+  test("can be closed without a decision, and its last checkpoint recovered", async () => {
     const { workspace, token, viewToken, edit, recoverAll } = await editing();
     await workspace.attachActorToAccess(token, person("audience", "read"));
     await edit(move(0, 11));

@@ -4,9 +4,9 @@ import { Icon } from "../../ui-kit/index.ts";
 import { usePreviewHost } from "../host.ts";
 import { useLoaded } from "../reading.ts";
 import type { PreviewProps } from "../source.ts";
+import { type CoverAndLyrics, readCoverAndLyrics } from "./cover-and-lyrics.ts";
 import { currentLineIndex, type Lyrics } from "./lyrics.ts";
 import styles from "./media.module.css";
-import { readSleeve, type Sleeve } from "./sleeve.ts";
 import { t } from "./texts.ts";
 import { AudioTransport, type PlayerSnapshot, snapshotOf } from "./transport.tsx";
 
@@ -32,8 +32,8 @@ export function AudioPreview({ source, src, onError }: AudioPreviewProps) {
   const host = usePreviewHost();
   const [player, setPlayer] = useState<HTMLAudioElement | null>(null);
   const [snapshot, setSnapshot] = useState<PlayerSnapshot>({ currentTime: 0, duration: 0, playing: false });
-  const sleeve = useLoaded(useCallback((signal) => readSleeve(host, source, signal), [host, source]));
-  const { cover, lyrics }: Sleeve = sleeve.status === "ok" ? sleeve.value : {};
+  const loaded = useLoaded(useCallback((signal) => readCoverAndLyrics(host, source, signal), [host, source]));
+  const { cover, lyrics }: CoverAndLyrics = loaded.status === "ok" ? loaded.value : {};
   const report = ({ currentTarget }: SyntheticEvent<HTMLMediaElement>) => setSnapshot(snapshotOf(currentTarget));
   const title = stemOf(source.name);
   return (

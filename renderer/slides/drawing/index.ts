@@ -2,7 +2,7 @@
 
 export { decodePicture } from "./decode-picture.ts";
 export { syncDocumentFonts } from "./document-fonts.ts";
-export { drawable, pageSurface } from "./page-surface.ts";
+export { pageSurface, requireContext } from "./page-surface.ts";
 export { seeingSlides } from "./painted-pixels.ts";
 export {
   isStreamed,

@@ -11,7 +11,7 @@ export const smallPictures = new PictureStore(decodeSmall, SPARE_PIXELS / 4);
 
 const images = { get: (url: string) => pictures.get(url) ?? smallPictures.get(url) };
 
-export function drawable<Context>(ctx: Context | null): Context {
+export function requireContext<Context>(ctx: Context | null): Context {
   if (!ctx) throw new Error("The canvas has no 2D context");
   return ctx;
 }

@@ -3,7 +3,7 @@ import type { PaintPage } from "../../../pptx-runtime/analysis/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { paintDecodedSlide } from "../../../pptx-runtime/paint/index.ts";
 import { orElse } from "../../../shared/index.ts";
-import { drawable, pageSurface } from "./page-surface.ts";
+import { pageSurface, requireContext } from "./page-surface.ts";
 import { prepareSlides } from "./readiness.ts";
 
 /** Calls `look` with a function that paints at once, for which the slides' pictures have to be decoded beforehand. */
@@ -23,7 +23,7 @@ export async function seeingSlides<Result>(
 const paintSmall: PaintPage = (slide, width) => {
   const scale = width / slide.widthPx;
   const height = Math.max(1, Math.round(slide.heightPx * scale));
-  const ctx = drawable(new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true }));
+  const ctx = requireContext(new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: true }));
   ctx.scale(scale, scale);
   paintDecodedSlide(pageSurface(ctx), slide);
   // Browsers don't give away the pixels of an SVG with foreign content, such as the words of many diagrams.

@@ -1,7 +1,7 @@
 import { type PaintOptions, paintSlide } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { ended, sumOf } from "../../../shared/index.ts";
-import { drawable, pageSurface } from "./page-surface.ts";
+import { pageSurface, requireContext } from "./page-surface.ts";
 import { PngWriters } from "./png-writers.ts";
 import { prepareSlides } from "./readiness.ts";
 
@@ -15,7 +15,7 @@ const SLIDES_PER_STEP = 4;
 export function paintOnto(canvas: HTMLCanvasElement, slide: RenderSlide, pixelRatio: number, options?: PaintOptions) {
   canvas.width = Math.max(Math.round(slide.widthPx * pixelRatio), 1);
   canvas.height = Math.max(Math.round(slide.heightPx * pixelRatio), 1);
-  const ctx = drawable(canvas.getContext("2d"));
+  const ctx = requireContext(canvas.getContext("2d"));
   ctx.scale(canvas.width / slide.widthPx, canvas.height / slide.heightPx);
   paintSlide(pageSurface(ctx), slide, options);
 }

@@ -12,7 +12,7 @@ import {
   setStatus,
   settle,
 } from "../editor/index.ts";
-import { stepsTaken } from "../history/commands.ts";
+import { stepsFinished } from "../history/commands.ts";
 import { outsideMasterView } from "../master/index.ts";
 
 const t = defineMessages({
@@ -41,7 +41,7 @@ let forgetFailure = () => {};
 
 /** Waits for all edits and for all steps of undo. What is undone right before a save is undone in the file, too. */
 async function settleAll(): Promise<void> {
-  await stepsTaken();
+  await stepsFinished();
   await settle();
 }
 

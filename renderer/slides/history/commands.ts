@@ -71,7 +71,7 @@ export async function stepDocument(direction: Direction): Promise<void> {
 }
 
 /** Waits for all steps that people have asked for so far. */
-export const stepsTaken = (): Promise<void> => steps.run(async () => {});
+export const stepsFinished = (): Promise<void> => steps.run(async () => {});
 
 /**
  * Takes one step back or forth. Typed text is sent first, and becomes a step of its own. The changed slides arrive as

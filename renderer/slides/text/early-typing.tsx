@@ -56,7 +56,7 @@ export function stopHolding(): void {
 }
 
 /** Drops the input for a text that can't be opened, so that it isn't typed into another one. */
-export function forgetHeld(): void {
+export function forgetHeldTyping(): void {
   held.length = 0;
 }
 
@@ -68,7 +68,7 @@ export function isHoldingTyping(): boolean {
   return field !== null && field === document.activeElement;
 }
 
-export function nextHeld(): EarlyInput | undefined {
+export function nextHeldTyping(): EarlyInput | undefined {
   return held.shift();
 }
 

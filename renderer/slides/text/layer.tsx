@@ -26,7 +26,7 @@ import {
   cutComposition,
   EarlyTyping,
   endOfComposition,
-  forgetHeld,
+  forgetHeldTyping,
   holdTyping,
   isComposingEarly,
   isHoldingTyping,
@@ -127,7 +127,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       isWanted = false;
       unregister();
       if (opened.current) opened.current.close();
-      else if (!isTyping(editor.getState()) && !isCommandAwaited()) forgetHeld();
+      else if (!isTyping(editor.getState()) && !isCommandAwaited()) forgetHeldTyping();
       opened.current = undefined;
     };
   }, []);

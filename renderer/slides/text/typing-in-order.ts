@@ -27,7 +27,7 @@ import {
   hold,
   holdTyping,
   isAnythingHeld,
-  nextHeld,
+  nextHeldTyping,
   stopHolding,
 } from "./early-typing.tsx";
 import { awaitedText } from "./next-text.ts";
@@ -50,7 +50,7 @@ async function passOnTyping(): Promise<void> {
   if (!isWaiting()) stopHolding();
   else if (!isCommandAwaited()) typing.getState().open?.resume();
   while (!isWaiting()) {
-    const input = nextHeld();
+    const input = nextHeldTyping();
     if (input === undefined) return;
     takeOnSlide(input);
   }

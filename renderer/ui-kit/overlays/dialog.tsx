@@ -2,7 +2,7 @@ import { Dialog as Base } from "@base-ui/react/dialog";
 import { type ReactNode, type SubmitEvent, useCallback, useRef, useState } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import { Button } from "../controls/button.tsx";
-import { captureOrigin, noteWayBack } from "../focus.ts";
+import { captureOrigin, restoreFocusAfter } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
 import { t } from "../texts.ts";
 import styles from "./dialog.module.css";
@@ -72,7 +72,7 @@ export function Dialog(props: DialogProps) {
   const notePopup = useCallback(
     (element: HTMLDivElement | null) => {
       popup.current = element;
-      if (element) noteWayBack(element, restoreFocus);
+      if (element) restoreFocusAfter(element, restoreFocus);
       return guardOverlay(element);
     },
     [restoreFocus],

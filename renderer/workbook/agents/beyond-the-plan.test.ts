@@ -20,7 +20,7 @@ async function open(bytes: Uint8Array) {
   return { ...book, propose };
 }
 
-test("a table of the file includes a record that an agent writes below it, and so do its sums", async () => {
+test("a table is extended by a record that an agent writes below it, and so are the sums of its columns", async () => {
   const columns =
     '<tableColumns count="3"><tableColumn id="1" name="Name"/><tableColumn id="2" name="Price"/><tableColumn id="3" name="Twice"/></tableColumns>';
   const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:C3"');
@@ -55,7 +55,7 @@ test("a table of the file includes a record that an agent writes below it, and s
   expect(countPendingEdits(book.state.editJournal)).toBe(0);
 });
 
-test("an agent removes the rows that it names, also where a filter hides them", async () => {
+test("an agent deletes exactly the rows that it names, also if a filter hides them", async () => {
   const records = [2, 3, 4, 5].map(
     (row) => `<row r="${row}">${text(`A${row}`, `i${row}`)}${number(`B${row}`, row)}</row>`,
   );
@@ -79,7 +79,7 @@ test("an agent removes the rows that it names, also where a filter hides them", 
   expect(sheet.getRange("B7").getFormula()).toBe("=SUM(B2:B5)");
 });
 
-test("a new table's colours end with it, and go when it is undone", async () => {
+test("a new table's colours don't spread to an inserted column, and an undo removes them", async () => {
   const rows = [2, 3, 4].map((row) => `<row r="${row}">${number(`A${row}`, row)}</row>`);
   const book = await open(smallWorkbook([{ rows: rows.join("") }]));
   const sheet = book.workbook.getActiveSheet();
@@ -92,7 +92,7 @@ test("a new table's colours end with it, and go when it is undone", async () => 
   expect(fills()).toEqual([false, false, false, false]);
 });
 
-test("totals include an agent's new record or month, unless the same plan writes them", async () => {
+test("totals are extended by an agent's new record, unless the same plan has written the total", async () => {
   const records = [2, 3, 4].map((row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`);
   const book = await open(
     smallWorkbook([
@@ -116,7 +116,7 @@ test("totals include an agent's new record or month, unless the same plan writes
   expect(cellsOf(await book.save())).toMatchObject({ B6: 60, B7: "=SUM(B2:B5)" });
 });
 
-test("an agent hears which formulas, names and sums over sheets leave out what it has added", async () => {
+test("an agent is told which formulas, names and sums over several sheets don't include its new record or sheet", async () => {
   const records = [2, 3, 4].map(
     (row) =>
       `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}${formula(`C${row}`, `SUM(B$2:B${row})`)}</row>`,
@@ -145,7 +145,7 @@ test("an agent hears which formulas, names and sums over sheets leave out what i
   });
 });
 
-test("agents hear of sums through sheets that moved apart, and of columns that a sort left behind", async () => {
+test("agents are told if rows no longer match in a sum over several sheets, and if a sort left out columns", async () => {
   const record = (at: number, name: string) =>
     `<row r="${at}">${number(`A${at}`, at)}${text(`B${at}`, name)}${number(`C${at}`, 9 - at)}${formula(`D${at}`, `C${at}*2`)}${text(`E${at}`, `on ${name}`)}</row>`;
   const total = `<row r="1">${formula("A1", "SUM(Jan:Feb!C3)")}${formula("B1", "SUM(Jan:Feb!C1)")}</row>`;
@@ -165,7 +165,7 @@ test("agents hear of sums through sheets that moved apart, and of columns that a
   expect(await book.propose(sort)).toMatchObject({ warnings: [] });
 });
 
-test("agents hear of sums through sheets, and of addresses in texts, that read something else now", async () => {
+test("agents are told if a moved sheet or inserted row changes what a sum over sheets or an INDIRECT reads", async () => {
   const rows = (value: number) => [1, 2].map((at) => `<row r="${at}">${number(`A${at}`, value * at)}</row>`).join("");
   const sums = ["SUM(Jan:Mar!A1)", 'INDIRECT("Feb!A"&amp;2)*2', "SUM(Jan!A1,Feb!A1)"];
   const book = await open(
@@ -187,7 +187,7 @@ test("agents hear of sums through sheets, and of addresses in texts, that read s
   await hears({ op: "rename_sheet", sheetId: "Feb", name: "February" }, inText);
 });
 
-test("agents hear of totals that leave out the records that they put in below the headings, but not the headings", async () => {
+test("agents are told of totals that don't include records inserted right below the headings", async () => {
   const record = (row: number) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`;
   const head = `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>`;
   const rows = `${head}${[2, 3, 4].map(record).join("")}<row r="5">${formula("B5", "SUM(B2:B4)")}</row>`;
@@ -210,7 +210,7 @@ test("agents hear of totals that leave out the records that they put in below th
   expect(await book.propose(put("D1", ["Year", 2026]), put("D2", ...records))).toMatchObject({ warnings: [] });
 });
 
-test("agents hear of ranges that leave out the column that they put in beside the others", async () => {
+test("agents are told of formulas whose range doesn't include a column inserted at its end", async () => {
   const months = (row: number) => `${number(`A${row}`, row)}${number(`B${row}`, row)}${number(`C${row}`, row)}`;
   const sums = `${formula("D1", "SUM(A1:C1)")}${formula("E1", "MAX(A1:C1)")}`;
   const book = await open(
@@ -236,7 +236,7 @@ test("agents hear of ranges that leave out the column that they put in beside th
   });
 });
 
-test("agents hear of ranks and shares in a list that leave out their new record or month, but not of running totals", async () => {
+test("agents are told of ranks and shares that don't include a new record or month, but not of running totals", async () => {
   const ofRecord = (row: number) =>
     `${formula(`C${row}`, `RANK(B${row},$B$2:$B$4)`)}${formula(`D${row}`, `SUM(B$2:B${row})`)}`;
   const records = [2, 3, 4].map(
@@ -270,7 +270,7 @@ test("agents hear of ranks and shares in a list that leave out their new record 
   });
 });
 
-test("agents hear of totals that count their subtotals twice, and of those that leave out digits in a text", async () => {
+test("agents are told of totals that count subtotals twice, and of numbers that were entered as text", async () => {
   const year = `<row r="1">${number("A1", 1)}${number("B1", 2)}${number("C1", 3)}${formula("D1", "SUM(A1:C1)")}</row>`;
   const list = [1, 2, 3].map((row) => `<row r="${row}">${number(`A${row}`, row)}</row>`).join("");
   const sums = ["SUM(List!A:A)", "SUM(List!A1:A9)/2", "SUM(List!A1:A9)-List!A4", "SUBTOTAL(9,List!A1:A9)"];
@@ -298,7 +298,7 @@ test("agents hear of totals that count their subtotals twice, and of those that 
   expect(cellsOf(await book.save(), "sheet-2")).toMatchObject({ A2: 20, A6: "50" });
 });
 
-test("agents are told that a record would replace a table's totals, and it is included if it is above them", async () => {
+test("agents are told if a record replaces a table's totals row, and a record above that row is included", async () => {
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';
   const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:B5" totalsRowCount="1"');
@@ -318,7 +318,7 @@ test("agents are told that a record would replace a table's totals, and it is in
   expect(book.sheet.getRange("B6").getValue()).toBe(49);
 });
 
-test("after a plan has moved or deleted cells, agents are told which formulas have lost references or count other columns", async () => {
+test("after inserting or deleting columns, agents are told which lookups, names, rules and charts are affected", async () => {
   const rows = [1, 2, 3].map(
     (row) =>
       `<row r="${row}">${["A", "B", "C", "D"].map((column, at) => number(`${column}${row}`, row * 10 + at))}</row>`,
@@ -390,7 +390,7 @@ test("a table shows its filter arrows after an agent has removed the filter of t
   expect(filtered()).toBe("A1:A3");
 });
 
-test("a heading of digits stays a text, as in the table's column names, whatever its format is", async () => {
+test("a year that is entered as a table heading is stored as text, like the column's name", async () => {
   const book = await open(smallWorkbook([{}]));
   await book.propose(
     { op: "add_table", sheetId, range: "A1:B3" },
@@ -400,7 +400,7 @@ test("a heading of digits stays a text, as in the table's column names, whatever
   expect(book.sheet.getRange("B1").getCellData()).toMatchObject({ v: "2027" });
 });
 
-test("a new table right below another one stays apart from it", async () => {
+test("a new table right below another one doesn't extend that", async () => {
   const book = await open(smallWorkbook([{}]));
   await book.propose({ op: "add_table", sheetId, name: "One", range: "A1:C3" });
   const told = await book.propose({ op: "add_table", sheetId, name: "Two", range: "C4:D6" });
@@ -409,14 +409,14 @@ test("a new table right below another one stays apart from it", async () => {
   expect(tables.map(({ name, range }) => `${name} ${range.endRow + 1}`).sort()).toEqual(["One 3", "Two 6"]);
 });
 
-test("a heading that an agent clears gets a name again, also on a protected sheet", async () => {
+test("a table heading that an agent clears gets a default name, also on a protected sheet", async () => {
   const book = await open(smallWorkbook([{}]));
   await book.propose({ op: "add_table", sheetId, range: "A1:B3" }, { op: "protect_sheet", sheetId, protected: true });
   await book.propose({ op: "clear_cell", sheetId, address: "B1" });
   await expect.poll(() => book.sheet.getRange("B1").getValue()).toMatch(/^Column\d$/);
 });
 
-test("formulas keep a name that is deleted, and count again once it is defined anew", async () => {
+test("formulas keep a deleted name, and are calculated again once it is defined again", async () => {
   const name = '<definedName name="税率">Sheet1!$A$1</definedName>';
   const rows = `<row r="1">${number("A1", 2)}${formula("B1", "税率*2")}</row>`;
   const book = await open(smallWorkbook([{ rows }], { after: `<definedNames>${name}</definedNames>` }));

@@ -39,7 +39,7 @@ async function openWhole(...file: Parameters<typeof openLoaded>) {
   return { ...book, ...agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } }) };
 }
 
-test("a plan's cells reach the file, and one undo takes all of them back", async () => {
+test("all cell changes of a plan are saved, and one undo reverts them", async () => {
   const book = await openForAgents(SALES);
   const outcome = await book.change(
     { op: "set_range", sheetId, start: "D1", values: [["Total"], ["=B2*C2"]] },
@@ -69,7 +69,7 @@ test("a plan's cells reach the file, and one undo takes all of them back", async
   expect(cellsOf(await book.save())).toEqual(cellsOf(saved));
 });
 
-test("cells of a table can't be merged, and such a merge from elsewhere doesn't prevent a save", async () => {
+test("cells of a table can't be merged, and a merge that exists nevertheless doesn't prevent a save", async () => {
   const book = await openForAgents(SALES);
   await book.change({ op: "add_table", sheetId, name: "Orders", range: "A1:C4" });
   const merging = book.change({ op: "merge_cells", sheetId, range: "C4:D5" });
@@ -82,7 +82,7 @@ test("cells of a table can't be merged, and such a merge from elsewhere doesn't 
   expect(saved.file.sheets[0]?.tables).toHaveLength(1);
 });
 
-test("a copied chart sheet takes nothing that would prevent a save, whichever plan has copied it", async () => {
+test("rows can't be inserted in a copy of a chart sheet, which has no cells", async () => {
   const book = await openForAgents(smallWorkbook([{}, { name: "Chart", kind: "chartsheet" }]));
   const copy: WorkbookOperation = { op: "duplicate_sheet", sheetId: "sheet-2", name: "Copy" };
   const row: WorkbookOperation = { op: "insert_rows", sheetId: "Copy", row: 1, count: 1 };
@@ -106,7 +106,7 @@ test("replacing texts in a plan also finds what the cell editor shows", async ()
   expect(cellsOf(await book.save())).toEqual({ A1: 45_383, B1: 0.45, C1: 14, D1: 45_352 });
 });
 
-test("texts keep the formats of their parts where something is replaced in them, and where they are sorted or copied to", async () => {
+test("formats of parts of a text are kept when words in it are replaced, and when it is sorted or copied", async () => {
   const parts = "<r><t>95 kg </t></r><r><rPr><b/></rPr><t>net</t></r>";
   const rows = `${row(1, `<c r="A1" t="inlineStr"><is>${parts}</is></c>`)}${row(2, text("A2", "10 kg"))}`;
   const book = await openWhole(smallWorkbook([{ rows }]));
@@ -124,7 +124,7 @@ test("texts keep the formats of their parts where something is replaced in them,
   expect(saved).toMatchObject([["10 kg", undefined], ["10 kg", undefined], heavy, heavy]);
 });
 
-test("a filter follows its rows and columns on a sheet that isn't shown", async () => {
+test("a filter on a sheet that isn't shown moves with inserted rows and deleted columns", async () => {
   const book = await openForAgents(SALES);
   const { changes } = await book.change(
     { op: "set_filter", sheetId, range: "B1:C4" },
@@ -183,7 +183,7 @@ test.each<[string, ...WorkbookOperation[]]>([
   expect(await shownIn(await openWhole((await book.save()).bytes))).toEqual({ range: "E1:F4" });
 });
 
-test("an object with a size of its own covers other cells once lines are hidden or widened", async () => {
+test("the range that is reported for a shape of fixed size changes when rows are hidden or columns widened", async () => {
   const box = "<sp><nvSpPr><cNvPr id='2' name='Box'/></nvSpPr><spPr><prstGeom prst='rect'/></spPr></sp>";
   const from = "<from><col>8</col><colOff>0</colOff><row>2</row><rowOff>0</rowOff></from>";
   const content = mainXml("wsDr", `<oneCellAnchor>${from}<ext cx="5000000" cy="2800000"/>${box}</oneCellAnchor>`);
@@ -229,7 +229,7 @@ test("merging cells on another sheet doesn't switch sheets later", async () => {
   expect(book.workbook.getActiveSheet().getSheetId()).toBe(report);
 });
 
-test("a plan that puts in rows tells of the cells that it then overwrites, and not of those that made room", async () => {
+test("a plan that inserts rows reports the cells that it overwrites, but not those that were only moved", async () => {
   const book = await openForAgents(SALES);
   const { changes } = await book.change(
     { op: "insert_rows", sheetId, row: 3, count: 1 },
@@ -238,7 +238,7 @@ test("a plan that puts in rows tells of the cells that it then overwrites, and n
   expect(changes).toContain('A3: (empty) → "South"; A4: "East" → "Far East"');
 });
 
-test("formats, rows, columns, sheets and names reach the file", async () => {
+test("changes of formats, rows, columns, sheets and names are saved", async () => {
   const book = await openForAgents(SALES);
   const { created } = await book.change(
     {
@@ -292,7 +292,7 @@ test("formats, rows, columns, sheets and names reach the file", async () => {
   expect(book.pending()).toBe(0);
 });
 
-test("dates are entered and read as dates, and sheets go by their names, also those of the same plan", async () => {
+test("dates are entered and read as dates, and a plan can name sheets, also one that it adds itself", async () => {
   const book = await openForAgents(SALES);
   const sheetId = "汇总";
   const outcome = await book.change(
@@ -325,7 +325,7 @@ test("dates are entered and read as dates, and sheets go by their names, also th
   );
 });
 
-test("amounts are entered as numbers, and what only looks like one stays a text", async () => {
+test("amounts, percentages and dates are entered as numbers, but not article numbers or phone numbers", async () => {
   const book = await openForAgents(SALES);
   const written = ["￥400", "1,200", "12%", "-¥5.50", "2026年7月1日", "007", "1,2", "7月", "13800138000", "$"];
   await book.change(
@@ -354,7 +354,7 @@ test("amounts are entered as numbers, and what only looks like one stays a text"
   ]);
 });
 
-test("a sort takes each value's format along, and tells dates as dates", async () => {
+test("a sort moves number formats with their values, and reports dates as dates", async () => {
   const book = await openForAgents(SALES);
   const outcome = await book.change(
     {
@@ -388,7 +388,7 @@ test("a sort takes each value's format along, and tells dates as dates", async (
   ]);
 });
 
-test("formulas look like the amounts and shares that they read, also those that come with them", async () => {
+test("formulas get the number format of the amounts or percentages that they read", async () => {
   const book = await openForAgents(SALES);
   const values = [
     ["¥1,200", "35%"],
@@ -409,7 +409,7 @@ test("formulas look like the amounts and shares that they read, also those that 
   expect(book.pending()).toBe(0);
 });
 
-test("dates and totals get the room that they need, and a column whose width somebody has set stays", async () => {
+test("columns are widened for dates and totals, unless somebody has set their width", async () => {
   const book = await openForAgents(SALES);
   const widths = (first: string) => {
     const from = first.charCodeAt(0) - 65;
@@ -431,7 +431,7 @@ test("dates and totals get the room that they need, and a column whose width som
   expect(widths("D")).toEqual(before);
 });
 
-test("the sheet of a plan is shown, unless the person is working in the grid", async () => {
+test("the sheet that a plan edits is shown, unless the person is working in the grid", async () => {
   const book = await openForAgents(SALES);
   const shown = () => {
     const info = book.tools.getActiveSheetInfo();
@@ -464,7 +464,7 @@ test("the empty sheet of a new workbook is removed when an agent creates its own
   expect(await sheetsAfter(add, { ...title, sheetId: "sheet-1" })).toEqual(["Sheet1", "汇总"]);
 });
 
-test("the person's selection stays on its cells, wherever a plan moves them", async () => {
+test("the person's selection moves with its cells when a plan inserts or deletes rows", async () => {
   const book = await openForAgents(SALES);
   const workbook = book.runtime.api.getActiveWorkbook();
   const selected = () => workbook?.getActiveRange()?.getA1Notation();
@@ -480,7 +480,7 @@ test("the person's selection stays on its cells, wherever a plan moves them", as
   expect([selected(), workbook?.getActiveCell()?.getA1Notation()]).toEqual(["C4", "C4"]);
 });
 
-test("rules, links and notes reach the file", async () => {
+test("filters, rules, links, notes and the sheet's protection are saved", async () => {
   const book = await openForAgents(SALES);
   book.state.appliedDvSheets.add(sheetId);
   await book.change(
@@ -543,7 +543,7 @@ test("a note of the file that moves with its record is saved in its new cell", a
   expect((await save()).file.sheets[0]?.comments).toMatchObject([{ row: 2, column: 1 }]);
 });
 
-test("rows and columns that are added to a table are striped like the others, and bring no formats into the file", async () => {
+test("rows and columns that are added to a table have its stripes, which aren't saved as cell formats", async () => {
   const book = await openForAgents(SALES);
   const fills = () =>
     [1, 2, 3, 4, 5, 6].map((line) => book.sheet.getRange(`B${line}`).getCellStyleData("cell")?.bg?.rgb);
@@ -577,7 +577,7 @@ test("a row that is inserted right below bold headings has the format of the rec
   ]);
 });
 
-test("records that are copied out of their table keep their own figures", async () => {
+test("formulas of table rows that are copied out of the table refer to the copied cells", async () => {
   const book = await openForAgents(SALES);
   await book.change({ op: "add_table", sheetId, range: "A1:D4", name: "Sales" });
   await book.change(
@@ -601,7 +601,7 @@ test("undo removes a new table, also if a record was added to it and removed aga
   expect(pending()).toBe(0);
 });
 
-test("tables, charts, shapes and sparklines reach the file", async () => {
+test("new and changed tables, charts, shapes and sparklines are saved", async () => {
   const book = await openForAgents(SALES);
   showTableLooks(book.runtime, { current: book.state });
   const headerFill = () => book.sheet.getRange("A1").getCellStyleData("cell")?.bg?.rgb;
@@ -655,7 +655,7 @@ test("tables, charts, shapes and sparklines reach the file", async () => {
   ]);
 });
 
-test("dates beside the numbers name a chart's points, except where they are its places", async () => {
+test("dates beside the numbers become a chart's categories, and the X values of a scatter chart", async () => {
   const book = await openForAgents(SALES);
   await book.change(
     {
@@ -688,7 +688,7 @@ test("dates beside the numbers name a chart's points, except where they are its 
   expect(file.visuals[0]?.chart?.series).toMatchObject([{ name: "Sold", categories, categoryFormat: "yyyy-mm-dd" }]);
 });
 
-test("a pivot table is laid out, saved and refreshed", async () => {
+test("a pivot table is created, refreshed and saved", async () => {
   const book = await openForAgents(SALES);
   const pivot = {
     op: "add_pivot",
@@ -730,7 +730,7 @@ test("a pivot table is laid out, saved and refreshed", async () => {
   expect(book.pending()).toBe(0);
 });
 
-test("formulas follow the rows and columns that go from a sheet behind, and those of the sheet in front stay", async () => {
+test("deleting rows on a sheet that isn't shown adjusts the formulas that refer to it, and no others", async () => {
   const book = await openForAgents(SALES);
   const workbook = book.runtime.api.getActiveWorkbook();
   const formulas = () => [
@@ -755,7 +755,7 @@ test("formulas follow the rows and columns that go from a sheet behind, and thos
   expect(formulas()).toEqual(["=SUM(B2:B4)", "=Sales!B6,,=A1+A2,,,"]);
 });
 
-test("a plan that takes cells from formulas says which, and nothing of those that were broken before", async () => {
+test("a plan that deletes cells reports the formulas that it has broken, but not those that were broken before", async () => {
   const book = await openForAgents(SALES);
   await book.change({ op: "set_range", sheetId: report, start: "A2", values: [["=Sales!B3+Sales!B4"], ["=#REF!+1"]] });
   const outcome = await book.change(
@@ -766,7 +766,7 @@ test("a plan that takes cells from formulas says which, and nothing of those tha
   expect((await book.change({ op: "delete_rows", sheetId, row: 2, count: 1 })).warnings).toEqual([]);
 });
 
-test("columns come in on a sheet with rules far beyond its cells", async () => {
+test("columns can be inserted in a sheet with a validation rule far outside its used cells", async () => {
   const rule =
     '<dataValidation type="whole" sqref="IW28"><formula1>1</formula1><formula2>9</formula2></dataValidation>';
   const book = await openWhole(smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]));
@@ -774,7 +774,7 @@ test("columns come in on a sheet with rules far beyond its cells", async () => {
   expect(sheetXml(await book.save())).toContain('sqref="IX28"');
 });
 
-test("a table stays whole when the removal of its row is refused for an array formula beside it", async () => {
+test("a table keeps its range if deleting its row is refused because of an array formula", async () => {
   const array = '<c r="D2"><f t="array" ref="D2:D4">B2:B4*2</f><v>2</v></c>';
   const rows = row(1, text("A1", "Region")) + row(2, text("A2", "North"), array) + row(3, number("D3", 4));
   const bytes = smallWorkbook([{ rows: rows + row(4, number("D4", 6)) }]);
@@ -785,7 +785,7 @@ test("a table stays whole when the removal of its row is refused for an array fo
   expect(book.state.editJournal.tableAdds[0]?.area).toMatchObject({ startRow: 0, endRow: 3 });
 });
 
-test("rows whose formulas the same plan has made values can be sorted", async () => {
+test("rows can be sorted after the same plan has replaced their formulas by values", async () => {
   const book = await openForAgents(SALES);
   const sort = { op: "sort_range", sheetId, range: "A2:D4", byColumn: "D", order: "desc" } as const;
   await book.change(
@@ -819,7 +819,7 @@ test("agents are told if merged cells hide new content or remove existing conten
   expect(cellsOf(await book.save())).toMatchObject({ A2: "North", A8: "Total", B9: 1 });
 });
 
-test("a list of allowed values names its cells as any program does, also in a copy of its sheet", async () => {
+test("a validation list that refers to cells is saved in the usual notation, also in a copy of its sheet", async () => {
   const book = await openForAgents(SALES);
   await book.change(
     { op: "set_data_validation", sheetId, range: "E2:E9", validation: { kind: "listRef", range: "A2:A4" } },
@@ -851,7 +851,7 @@ test("times and durations are read and written as such, and agents are told whic
   expect((await book.tools.aggregateRange("E1:F1", sheetId)).sum).toBeCloseTo(35.25 / 24);
 });
 
-test("what cells show of a table is not theirs, neither to read nor to copy", async () => {
+test("the colours of a table style aren't reported as formats of its cells, and not copied with them", async () => {
   const book = await openForAgents(SALES);
   await book.change(
     { op: "format_range", sheetId, range: "B2", format: { fillColor: "#FFEE00" } },
@@ -862,7 +862,7 @@ test("what cells show of a table is not theirs, neither to read nor to copy", as
   expect(Object.fromEntries(formats)).toEqual({ B2: { fillColor: "#FFEE00" }, G2: { fillColor: "#FFEE00" } });
 });
 
-test("formats with nothing but defaults hide that of the column, on the page and in the file", async () => {
+test("a format of only default values has priority over the column's format, before a save and after it", async () => {
   const font = '<sz val="11"/><name val="Calibri"/>';
   const ofColumn = '<xf numFmtId="14" applyNumberFormat="1"><alignment horizontal="center" vertical="top"/></xf>';
   const formats = `<xf/>${ofColumn}<xf fontId="1" applyFont="1"/>`;
@@ -882,7 +882,7 @@ test("formats with nothing but defaults hide that of the column, on the page and
     });
 });
 
-test("cells have the formats of their rows and columns, before a save and after it", async () => {
+test("cells without formats of their own have those of their row or column, before a save and after it", async () => {
   const fonts = '<font><sz val="11"/><name val="Arial"/></font><font><b/><sz val="14"/><name val="Tahoma"/></font>';
   const styles = {
     kind: "styles",
@@ -912,7 +912,7 @@ test("cells have the formats of their rows and columns, before a save and after 
   expect(await reopened.tools.readFormats(addresses, sheetId)).toEqual(told);
 });
 
-test("a copied sheet has its pivot table at once, so that its colours aren't the cells' own, and no table takes its place", async () => {
+test("a copied sheet has its pivot table before it is saved, and no table can be added over that", async () => {
   const made = await openForAgents(SALES);
   const pivot = { sourceRange: "A1:C4", rowFields: ["Region"], values: [{ field: "Units", agg: "sum" as const }] };
   await made.change({ op: "add_pivot", sheetId, targetSheetId: report, targetCell: "A3", ...pivot });

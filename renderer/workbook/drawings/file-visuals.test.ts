@@ -14,7 +14,7 @@ import { setSeriesData } from "./live-series.ts";
 
 const corner = { fromRowOffset: 0, fromColumnOffset: 0, toRowOffset: 0, toColumnOffset: 0 };
 
-test("a chart of the file goes with its cells, and shows what was changed about it", async () => {
+test("a chart of the file moves with its cells, and is shown with its unsaved changes", async () => {
   const series = [{ name: "a", values: [1, 2], valuesRef: "Sheet1!$B$5:$B$6", categories: [] }];
   const added = {
     sheetId: "sheet-1",
@@ -36,7 +36,7 @@ test("a chart of the file goes with its cells, and shows what was changed about 
   expect(shownVisuals(lazy, "sheet-1")).toEqual([]);
 });
 
-test("the title of a new chart is its only series' name, whatever that becomes, until it gets a text of its own", async () => {
+test("the title of a new chart follows the name of its only series, until people enter a title", async () => {
   const values = [
     ["", "Units"],
     ["Jan", 1],
@@ -76,7 +76,7 @@ test("the title of a new chart is its only series' name, whatever that becomes, 
   expect(title()).toBe("Mine");
 });
 
-test("series that go on when a chart gets others keep their looks, on the page and in the file", async () => {
+test("when a chart gets other series, the remaining ones keep their formats", async () => {
   const seriesOf = (column: string, last = 3) => ({
     name: column,
     values: [1, 2, 3].slice(0, last),

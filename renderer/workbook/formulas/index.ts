@@ -6,7 +6,7 @@ export { recalculateAfterLoad } from "./calculation/after-load.ts";
 export { calculationGate } from "./calculation/gate.ts";
 export { recalculateActiveSheet, recalculateWorkbook } from "./calculation/recalculate.ts";
 export {
-  areResultsComing,
+  areResultsPending,
   cancelWaiting,
   holdsResults,
   resultsForChange,

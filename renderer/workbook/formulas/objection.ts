@@ -1,4 +1,4 @@
-import { type FormulaFault, formulaFault, mendFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import { correctFormula, type FormulaFault, formulaFault } from "../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 
 const t = defineMessages({
@@ -38,4 +38,4 @@ export function formulaFaultText(text: string): string | undefined {
 }
 
 /** The message for a text that remains invalid after automatic corrections. */
-export const formulaObjection = (text: string) => formulaFaultText(mendFormula(text));
+export const formulaObjection = (text: string) => formulaFaultText(correctFormula(text));

@@ -129,7 +129,7 @@ test("a name that refers to the cell above still works after the sheet was renam
   runtime.univer.dispose();
 });
 
-test("the sidecar, which computes workbooks without a page, does so, too", async () => {
+test("the sidecar computes formulas of files correctly, without a page", async () => {
   const range = { startRow: 2, endRow: 6, startColumn: FIRST, endColumn: FIRST + IN_ROW_3.length };
   const { cells } = await recalculate(await openWorkbookBytes(received(), "a.xlsx"), {
     edits: [],

@@ -3,8 +3,6 @@
  */
 import { type Disposer, type GridRuntime, inReverse } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
-import { applyFiltersWhenAsked } from "./guards/applied-filters.ts";
-import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { deleteMergesWithCells } from "./guards/deleted-merges.ts";
 import { installFilledCells } from "./guards/filled-cells.ts";
 import { insertColumnsLikeThoseBefore, patchInsertedFormats } from "./guards/inserted-formats.ts";
@@ -15,12 +13,13 @@ import { installRemovedLines } from "./guards/removed-lines.ts";
 import { patchSelectedEnds } from "./guards/selected-ends.ts";
 import { writeSortedFormulas } from "./guards/sorted-formulas.ts";
 import { shrinkMergesFirst } from "./guards/stretched-merges.ts";
-import { leaveTotalsBelow } from "./guards/totals-below.ts";
 import type { CellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
+import { installCopiedRuleOrder } from "./rules/copied-rules.ts";
 import { askAgainForLostResults, dropOutdatedResults } from "./rules/outdated-results.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { checkTimes } from "./rules/time-rules.ts";
+import { applyFiltersWhenAsked } from "./tables/applied-filters.ts";
 import { fillCalculatedColumns, startCalculatedColumns } from "./tables/calculated-columns.ts";
 import { knowFilteredRows } from "./tables/filtered-rows.ts";
 import { keepFilterRanges } from "./tables/filters.ts";
@@ -33,6 +32,7 @@ import { moveTablesWithCells } from "./tables/moved-tables.ts";
 import { completeRecords } from "./tables/new-records.ts";
 import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
 import { showTableLooks } from "./tables/shown-looks.ts";
+import { leaveTotalsBelow } from "./tables/totals-below.ts";
 
 /** The formulas of conditional formats and validations. */
 export function installComputedRules(runtime: GridRuntime, sight: CellsInSight): Disposer {

@@ -7,11 +7,11 @@ import { createHeadlessGrid, LETTER_WIDTH } from "../agents/testing/headless-gri
 import { withFixedSource } from "../features/index.ts";
 import { createLeaseRecord } from "../grid/index.ts";
 import { widenPastedRange } from "./clipboard/paste-target.ts";
-import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
-import { refuseUnfitRules } from "./guards/rule-forms.ts";
 import { shrinkage, spreadOut } from "./rendering/fitted-texts.ts";
 import { patchLineHeights } from "./rendering/line-heights.ts";
 import { visualGlyphs } from "./rendering/rich-text-order.ts";
+import { installCheckboxClearInterceptor } from "./rules/checkbox-clear.ts";
+import { refuseUnfitRules } from "./rules/rule-forms.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 
 test.each([

@@ -5,12 +5,12 @@ export { followFindMatches, replaceInFormulas, searchOnEnter } from "./find/find
 export { installFindReplaceProvider } from "./find/find-provider.ts";
 export { replaceUnsearched } from "./find/unsearched-replacing.ts";
 export { objectionToMoving } from "./guards/movable-rows.ts";
-export { openNewValidation } from "./guards/validation-form.ts";
 export { type CrossHighlightTracker, createCrossHighlightTracker } from "./highlight/tracker.ts";
 export { installGridExtensions } from "./install.ts";
 export { shrinkage } from "./rendering/fitted-texts.ts";
 export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
+export { openNewValidation } from "./rules/validation-form.ts";
 export { followRecords } from "./tables/growing-references.ts";
 export { type AddedCell, cellsAddedWithPlan, describeGrownWithPlan } from "./tables/grown-with-plan.ts";
 export { tableLook, withTableLook } from "./tables/looks.ts";

@@ -18,7 +18,6 @@ import { pasteIntoEachRange } from "./clipboard/selected-ranges.ts";
 import { followEdits, installComputedRules } from "./edits.ts";
 import { moveFromActiveCell } from "./guards/arrow-moves.ts";
 import { installBackwardMoves } from "./guards/backward-moves.ts";
-import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { keepEmptyRowHeights } from "./guards/cleared-rows.ts";
 import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installDroppedCells } from "./guards/dropped-cells.ts";
@@ -28,24 +27,19 @@ import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { patchExtendedReferences } from "./guards/extended-references.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
 import { jumpOverFormulas } from "./guards/filled-jumps.ts";
-import { tickFilterItemsByText } from "./guards/filter-list.ts";
-import { orderFilterItemsByValue } from "./guards/filter-order.ts";
 import { installFittedLines } from "./guards/fitted-lines.ts";
-import { letFormulasGoOn } from "./guards/formulas-elsewhere.ts";
+import { allowFormulasAcrossSheets } from "./guards/formulas-elsewhere.ts";
 import { installFrozenLines } from "./guards/frozen-lines.ts";
 import { patchFrozenScroll } from "./guards/frozen-scroll.ts";
 import { keepInsertedFormats } from "./guards/inserted-formats.ts";
 import { mirrorArrows } from "./guards/mirrored-arrows.ts";
 import { manageNoteEditor } from "./guards/note-field.ts";
 import { patchResizedLines } from "./guards/resized-lines.ts";
-import { refuseUnfitRules } from "./guards/rule-forms.ts";
 import { patchSelectedHeadings } from "./guards/selected-headings.ts";
 import { keepSharedComponents } from "./guards/shared-components.ts";
 import { installTabbedRows } from "./guards/tabbed-rows.ts";
 import { wrapTypedBreaks } from "./guards/typed-breaks.ts";
 import { showUndoneSheet } from "./guards/undone-sheet.ts";
-import { confirmValidations } from "./guards/validation-form.ts";
-import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { patchWholeLines } from "./guards/whole-lines.ts";
 import { installManyCopied } from "./many-cells/copy.ts";
 import { installLongFill } from "./many-cells/fill.ts";
@@ -71,6 +65,7 @@ import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { keepBoxesLogical } from "./rules/box-values.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
+import { installCheckboxClearInterceptor } from "./rules/checkbox-clear.ts";
 import { enterChosenItems } from "./rules/chosen-items.ts";
 import { leaveMarksBehind } from "./rules/copied-marks.ts";
 import { installDependentLists } from "./rules/dependent-lists.ts";
@@ -79,10 +74,15 @@ import { hideEmptyBars } from "./rules/empty-bars.ts";
 import { followFirstCells } from "./rules/first-cells.ts";
 import { showInputMessages } from "./rules/input-messages.tsx";
 import { fillLateLists } from "./rules/late-lists.ts";
-import { lookAtResultsBeside } from "./rules/results-beside.ts";
+import { includeSpilledResults } from "./rules/results-beside.ts";
+import { refuseUnfitRules } from "./rules/rule-forms.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
+import { confirmValidations } from "./rules/validation-form.ts";
+import { patchValidationRuleNames } from "./rules/validation-names.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 import { drawArrowsOfTables } from "./tables/filter-arrows.ts";
+import { tickFilterItemsByText } from "./tables/filter-list.ts";
+import { orderFilterItemsByValue } from "./tables/filter-order.ts";
 import { namePointedColumns } from "./tables/pointed-columns.ts";
 import { moveFilterWithUse } from "./tables/resting-filters.ts";
 
@@ -139,7 +139,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         fillLateLists(runtime),
         followFirstCells(runtime),
         hideEmptyBars(runtime),
-        lookAtResultsBeside(runtime),
+        includeSpilledResults(runtime),
         showInputMessages(runtime),
         keepOtherSides(runtime),
         skipSheetsWithoutRules(runtime),
@@ -179,7 +179,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installEditorScrollFollow(runtime),
         hideEditorElsewhere(runtime),
         followCycledReferences(runtime),
-        letFormulasGoOn(runtime),
+        allowFormulasAcrossSheets(runtime),
       ];
       return inReverse(started);
     }),

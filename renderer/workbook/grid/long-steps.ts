@@ -3,11 +3,11 @@ import type { IMutationInfo } from "@univerjs/core";
 import type { GridRuntime } from "./runtime.ts";
 import { runMutation } from "./whole-cells.ts";
 
-let taken = 0;
+let running = 0;
 
-/** Whether such a step is running. The page may draw in between. */
+/** Whether a long undo step is running. The page may draw between its slices. */
 export function isInLongStep(): boolean {
-  return taken > 0;
+  return running > 0;
 }
 
 /** Runs the mutations of a long step, and yields the progress from 0 to 1. */
@@ -15,7 +15,7 @@ export function* takeLongStep(
   runtime: GridRuntime,
   mutations: readonly IMutationInfo[],
 ): Generator<number, boolean, undefined> {
-  taken++;
+  running++;
   try {
     for (const [at, mutation] of mutations.entries()) {
       if (!runMutation(runtime, mutation)) return false;
@@ -23,6 +23,6 @@ export function* takeLongStep(
     }
     return true;
   } finally {
-    taken--;
+    running--;
   }
 }

@@ -5,7 +5,7 @@ import { plainTextOf } from "./cell-value.ts";
 import { createLeaseRecord } from "./lease-record.ts";
 import { installWholeCells, runMutation, wholeCellsChange } from "./whole-cells.ts";
 
-test("undo gives back the formulas that stood where many cells were written", () => {
+test("undo restores the formulas that were replaced by writing many cells at once", () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   onTestFinished(installWholeCells());
   const formulas = ["=A1+1", "=A1+2"];
@@ -21,7 +21,7 @@ test("undo gives back the formulas that stood where many cells were written", ()
   expect(shown()).toEqual(formulas);
 });
 
-test("redo moves what was moved, and not what was typed over it since", async () => {
+test("redoing a move restores the moved values, and not those that were typed there later", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   onTestFinished(installWholeCells());
   const workbook = runtime.api.createWorkbook({ id: "u" });
@@ -38,7 +38,7 @@ test("redo moves what was moved, and not what was typed over it since", async ()
   expect(shown()).toEqual(["two", "three"]);
 });
 
-test("a cell whose text had several formats shows what is filled or written into it, and undo brings the text back", async () => {
+test("a cell with rich text shows a value that is filled or written into it, and undo restores the text", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   onTestFinished(installWholeCells());
   const workbook = runtime.api.createWorkbook({ id: "u" });

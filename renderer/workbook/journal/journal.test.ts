@@ -98,7 +98,7 @@ describe("one cell", () => {
     expect(merge(...changes)).toMatchObject(expected);
   });
 
-  test("text with several formats keeps them, and one format is none", () => {
+  test("text with several formats is recorded as rich text, and text with a single one as plain text", () => {
     const document = (textRuns: unknown[]) => ({ p: { body: { dataStream: "Hello\r\n", textRuns } } });
     expect(merge(document([{ st: 1, ed: 3, ts: { bl: 1, cl: { rgb: "rgb(255,0,0)" } } }]))).toMatchObject({
       value: "Hello",
@@ -146,7 +146,7 @@ test("all objects stay on their cells when rows are inserted or removed, and und
   expect(journal.cells.get("t")?.get(cellKey(1, 0))?.formula).toBe("=Data!A4");
 });
 
-test("sparklines of the file give way to changed and removed ones", () => {
+test("changed and removed sparklines replace those of the file", () => {
   const line = (cell: string) => ({ cell, sourceRef: "Data!A1:C1" });
   const workbook = workbookOf(
     sheetOf("s", "Data", {

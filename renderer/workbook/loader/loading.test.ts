@@ -87,7 +87,7 @@ test("zeros that stand in for results aren't shown before these are computed", a
   await expect.poll(() => valuesOf("sheet-1", "A1")).toEqual([14]);
 });
 
-test("a cell's own format covers that of its row and column", async () => {
+test("a cell's own format has priority over that of its column", async () => {
   const formats = `<fonts count="2"><font><sz val="10"/></font><font><u/><sz val="14"/></font></fonts><cellXfs count="3">
     <xf/><xf numFmtId="9" fontId="1"><alignment horizontal="center"/></xf><xf fontId="0"><alignment vertical="top"/></xf>
     </cellXfs>`;
@@ -126,7 +126,7 @@ function save(lazy: LazyWorkbook): void {
   keepUnit(lazy.file, before);
 }
 
-test("a save while the rest comes in leaves nothing out", async () => {
+test("if a workbook is saved while it is still being loaded, the rest is loaded from the new file", async () => {
   const lazy = await open([{ rows: numbers(30_000) }]);
   await adoptFirstWindow(view, lazy);
   const { workbookHost } = window;
@@ -245,7 +245,7 @@ test("after a save, formulas of a large file that come in sight still follow wha
   await expect.poll(() => valuesOf("sheet-1", "A2")).toEqual([10]);
 });
 
-test("what an array formula of a large file fills is computed and saved, also once its rows have moved", async () => {
+test("the results of an array formula in a large file are computed and saved, also after its rows have moved", async () => {
   const rows = `<row r="1"><c r="A1"><f t="array" ref="A1:A3">C1:C3*2</f><v>2</v></c><c r="C1"><v>1</v></c></row>
     <row r="2"><c r="A2"><v>4</v></c><c r="C2"><v>2</v></c></row><row r="3"><c r="A3"><v>6</v></c><c r="C3"><v>3</v></c></row>`;
   const lazy = await open([{ rows }], false);
@@ -292,7 +292,7 @@ test("values for charts are the file's, then those of this session", async () =>
   expect(await readNumericRange(lazy, "sheet-1", area("A1:A9"))).toEqual([1, 2, 3, 4]);
 });
 
-test("a sheet that is still on its way into the grid isn't taken for an empty one", async () => {
+test("values of a sheet that the grid hasn't loaded yet are read from the file", async () => {
   const lazy = await open([{ rows: numbers(1) }, { rows: numbers(3) }]);
   await adoptFirstWindow(view, lazy);
   expect(await readRangeValues(lazy, runtime, "sheet-2", "A1:A3")).toEqual([[1], [2], [3]]);

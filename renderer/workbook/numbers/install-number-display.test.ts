@@ -7,7 +7,7 @@ import type { LazyWorkbook } from "../view/index.ts";
 import { asDrawn } from "./as-drawn.ts";
 import { installNumberDisplay } from "./install-number-display.ts";
 
-test("cells show what they hold in the text and the colour of their formats", () => {
+test("cells show numbers and texts as their number formats say, with the format's colour", () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
   const cells: readonly (readonly [format: string, value: number | string, text: string, color?: string])[] = [

@@ -46,7 +46,7 @@ test.each([
   ["上午12时05分", 5 / 1440, '[$-804]AM/PMh"时"mm"分"'],
   ["18时30分", 18.5 / 24, 'h"时"mm"分"'],
   ["2026年3月5日 14:30:00", 46086 + 14.5 / 24, 'yyyy"年"m"月"d"日" h:mm:ss'],
-])("%s is typed for a number", (text, value, pattern) => {
+])("the typed text %s is read as a number", (text, value, pattern) => {
   expect(readTypedNumber(text, 2026)).toMatchObject({ value, pattern });
 });
 
@@ -96,10 +96,13 @@ test.each([
   ["h:mm", 0.5, "12:00:00"],
   ["[h]:mm", 30, "720:00:00"],
   ["0.00", 43538.5, "43538.5"],
-])("so it does in a workbook that counts from 1904: %s", (format, value, text) => {
-  expect(editedNumber(format, value, true)).toBe(text);
-  expect(enteredValue(format, text, true)).toBeCloseTo(value, 9);
-});
+])(
+  "a cell's editor also shows the complete value in a workbook with the 1904 date system: %s",
+  (format, value, text) => {
+    expect(editedNumber(format, value, true)).toBe(text);
+    expect(enteredValue(format, text, true)).toBeCloseTo(value, 9);
+  },
+);
 
 test.each([
   ["0%", "13", 0.13],
@@ -147,7 +150,7 @@ test.each([
   expect(readText(text, format, true)).toEqual({ value: meant, ...(pattern && { pattern }) });
 });
 
-test("a share that is typed is the nearest number to it", () => {
+test("a typed percentage is stored without a rounding error", () => {
   const typed = Array.from({ length: 1000 }, (_, at) => (at / 10).toFixed(1));
   expect(typed.filter((share) => readText(`${share}%`, "General", false).value !== Number(`${share}e-2`))).toEqual([]);
 });

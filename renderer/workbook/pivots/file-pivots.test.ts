@@ -221,7 +221,7 @@ const TOTALLED = smallWorkbook([
   { name: "Report", rows: "" },
 ]);
 
-test.each(["new", "saved"])("a record that comes above its table's total reaches a %s pivot table", async (kind) => {
+test.each(["new", "saved"])("a %s pivot table includes a record that is inserted above the total", async (kind) => {
   const made = await openForAgents(TOTALLED);
   await made.change(addPivot("A1"));
   const book = kind === "new" ? made : await openBook((await made.save()).bytes);
@@ -695,7 +695,7 @@ test("a pivot table's cells can be formatted, but not typed over, emptied or mov
   expect(cellsOf(await book.save(), report)).toEqual({ ...before, F3: "note" });
 });
 
-test("GETPIVOTDATA tells what a pivot table shows now, before and after a save", async () => {
+test("GETPIVOTDATA returns the current values of a pivot table, before and after a save", async () => {
   const openComputed = (bytes: Uint8Array) =>
     openForAgents(bytes, undefined, (runtime, ref) => {
       installFormulaEngine(runtime, ref);
@@ -731,7 +731,7 @@ test("GETPIVOTDATA tells what a pivot table shows now, before and after a save",
   }
 });
 
-test("on a sheet of its own, a pivot table comes back with its colours, and only the page has them", async () => {
+test("redoing a pivot table on a new sheet restores its colours, which aren't saved as cell formats", async () => {
   const book = await openForAgents(SALES);
   const context = {
     gridRef: { current: book.runtime },
@@ -792,7 +792,7 @@ async function withMonths(bytes: Uint8Array) {
   return book;
 }
 
-test("fields whose headings are dates are called what the cells show, and found again in the saved file", async () => {
+test("pivot fields with dates as headings are named as the cells show them, also in the saved file", async () => {
   const made = await withMonths(SALES);
   const columns = await pivotSourceColumns(made.surface.view, { sheetId, area: area("A1:C4") });
   expect(columns.map(({ label }) => label)).toEqual(["Region", "2027年1月", "2027年2月"]);

@@ -42,7 +42,7 @@ test("the empty rows of whole columns show no values, unlike records without a n
   expect(cellsOf([...SALES, ...source([[null, "Pen", 2, 1]])]).at(-2)).toEqual(["(空白)", null, 2, 2]);
 });
 
-test("members side by side, as shares of their row", () => {
+test("values by column field can be shown as percentages of their row", () => {
   const { cells, layout } = computePivot(SALES, {
     rowFieldIndices: [0],
     columnFieldIndices: [1],
@@ -75,7 +75,7 @@ test("each group of columns has all members, with data or without", () => {
   expect(valuesOf(plan).at(-1)).toEqual(["总计", null, 5, 5, 4, 4, 8, 13]);
 });
 
-test("what a file could not hold is refused or shortened", () => {
+test("a pivot table that is too large for a file is refused, and labels that are too long are shortened", () => {
   const rowsOf = (count: number) => source([["Id"], ...Array.from({ length: count }, (_, at) => [`${at}`])]);
   const byId: PivotPlan = { rowFieldIndices: [0], values: [{ fieldIndex: 0, agg: "count" }] };
   expect(() => computePivot(rowsOf(10_001), byId)).toThrow("more rows or columns");
@@ -86,7 +86,7 @@ test("what a file could not hold is refused or shortened", () => {
   ]);
 });
 
-test("the largest members by a value", () => {
+test("a value filter keeps the items with the largest values", () => {
   const filters = [{ kind: "value", field: 1, dataField: 0, op: "top", count: 1 }] as const;
   expect(valuesOf({ rowFieldIndices: [1], values: [units], filters: [...filters] }).slice(1)).toEqual([
     ["Pen", 9],

@@ -37,7 +37,7 @@ async function openProtected(protection: string, book = "") {
   return { ...loaded, sheet: shown, change };
 }
 
-test("a protected sheet takes changes of its unlocked cells alone", async () => {
+test("on a protected sheet, only unlocked cells can be changed", async () => {
   const { change, refused, sheet, workbook, state } = await openProtected('<sheetProtection sheet="1"/>');
   const taken = ["A1", "B1", "C1", "D1", "D4", "F2", "G2"].filter((address) => change(address));
   expect(taken).toEqual(["B1", "D1", "F2"]);
@@ -83,7 +83,7 @@ test("for several cells, only their common settings are shown", async () => {
   expect([guardsOf("B1"), guardsOf("A1:B1")]).toEqual([{ locked: false, hidden: false }, { hidden: false }]);
 });
 
-test("whether a cell is locked goes wherever its format goes", async () => {
+test("inserting, filling and pasting copy with the format whether a cell is locked", async () => {
   const { sheet, workbook, runtime, save, state } = await openProtected("");
   const target = { unitId: workbook.getId(), subUnitId: "sheet-1" };
   const styleOf = (address: string) => sheet.getRange(address).getCellStyleData();
@@ -129,7 +129,7 @@ test("Tab moves through the unlocked cells row by row, and from the last to the 
   expect([walk(last.row, last.column, 1), walk(0, 1, -1)]).toEqual(["B1", `D${last.row + 1}`]);
 });
 
-test("what refers to cells of another sheet follows them, also where it is locked", async () => {
+test("references in locked cells are adjusted when the cells of another sheet move", async () => {
   const formula = (text: string) => `<row r="1"><c r="A1"><f>${text}</f><v>9</v></c></row>`;
   const list = `<dataValidations count="1"><dataValidation type="list" sqref="C1"><formula1>Data!$A$2:$A$3</formula1></dataValidation></dataValidations>`;
   const bytes = smallWorkbook([
@@ -165,7 +165,7 @@ test("the permissions of a protected file are read, also whether its sheets can 
   expect(workbook.getSheets().map((one) => one.getSheetName())).toEqual(["Sheet1"]);
 });
 
-test("rows and columns that a protected sheet lets in bring all that belongs to them, and go with one undo", async () => {
+test("if a protected sheet allows inserting rows and columns, merged cells and values move, and one undo reverts it", async () => {
   const { refused, sheet, workbook, runtime } = await openProtected(
     '<sheetProtection sheet="1" insertRows="0" insertColumns="0"/><mergeCells count="1"><mergeCell ref="A3:A4"/></mergeCells>',
   );
@@ -193,7 +193,7 @@ test("rows and columns that a protected sheet lets in bring all that belongs to 
   expect(refused).toEqual([]);
 });
 
-test("a protected sheet keeps its objects, unless the file leaves them open", async () => {
+test("the objects on a protected sheet are locked, unless the file allows changing them", async () => {
   const keeps = async (protection: string) => keepsObjects((await openProtected(protection)).state, "sheet-1");
   expect(await keeps('<sheetProtection sheet="1" objects="1"/>')).toBe(true);
   expect(await keeps('<sheetProtection sheet="1"/>')).toBe(false);
@@ -203,7 +203,7 @@ test("a protected sheet keeps its objects, unless the file leaves them open", as
   expect(keepsObjects(state, "sheet-1")).toBe(true);
 });
 
-test("rows, columns and sorting go around a pivot table, and never through it", async () => {
+test("rows and columns can't be inserted inside a pivot table, and it can't be sorted", async () => {
   const { sheet, state, refused } = await openProtected("");
   const area = { startRow: 0, startColumn: 0, endRow: 3, endColumn: 1 };
   state.editJournal.pivotAdds.push({
@@ -234,7 +234,7 @@ test("rows, columns and sorting go around a pivot table, and never through it", 
   expect(isRefused(() => sheet.deleteRows(6, 4))).toBe(false);
 });
 
-test("a sheet that is a chart takes nothing that could not be saved", async () => {
+test("a chart sheet refuses cells and formats, but can be protected and set up for printing", async () => {
   const before = '<sheetViews><sheetView workbookViewId="0"/></sheetViews>';
   const { workbook, sheet, state, save, refused } = await openLoaded(
     smallWorkbook([{}, { name: "Chart", kind: "chartsheet", before }]),

@@ -16,4 +16,4 @@ export { readNumericRange, readRangeValues } from "./range-values.ts";
 export { readScreen, readScreens, type ScreenRead } from "./screen-read.ts";
 export { settleFormulas, settleLastEntry } from "./settled-formulas.ts";
 export { readingTexts } from "./texts.ts";
-export { isSheetComing, isSheetWhole, untilSheetIsWhole } from "./whole-sheet.ts";
+export { isSheetLoading, isSheetWhole, untilSheetIsWhole } from "./whole-sheet.ts";

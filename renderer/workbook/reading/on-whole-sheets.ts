@@ -2,7 +2,7 @@ import { type ICommandInfo, ICommandService } from "@univerjs/core";
 import { wordsFor } from "../../ui-kit/index.ts";
 import { type Disposer, type GridRuntime, refuseCommand } from "../grid/index.ts";
 import type { LazyWorkbook, MessageSink, Ref } from "../view/index.ts";
-import { isSheetComing, untilSheetIsWhole } from "./whole-sheet.ts";
+import { isSheetLoading, untilSheetIsWhole } from "./whole-sheet.ts";
 
 interface WholeSheetCommands {
   readonly lazyWorkbookRef: Ref<LazyWorkbook>;
@@ -28,7 +28,7 @@ export function runOnWholeSheets(
     lazyWorkbookRef,
     setMessage,
     needsWhole,
-    isComing = isSheetComing,
+    isComing = isSheetLoading,
     untilThere = (lazy, sheetId) => untilSheetIsWhole(lazy, sheetId, setMessage),
     onWait,
     onDone,

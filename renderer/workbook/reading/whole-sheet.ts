@@ -19,7 +19,7 @@ export function isSheetWhole(lazy: LazyWorkbook, sheetId: string): boolean {
  * Whether the rest of the sheet is still being loaded. A workbook that is too large for the grid is never loaded
  * completely.
  */
-export function isSheetComing(lazy: LazyWorkbook, sheetId: string): boolean {
+export function isSheetLoading(lazy: LazyWorkbook, sheetId: string): boolean {
   return lazy.formulaMode && !lazy.disposed && !isSheetWhole(lazy, sheetId);
 }
 
@@ -32,9 +32,9 @@ export async function untilSheetIsWhole(
   sheetId: string,
   setMessage: MessageSink,
 ): Promise<void> {
-  if (!lazy || !isSheetComing(lazy, sheetId)) return;
+  if (!lazy || !isSheetLoading(lazy, sheetId)) return;
   setMessage(t.appListComing());
-  while (isSheetComing(lazy, sheetId)) {
+  while (isSheetLoading(lazy, sheetId)) {
     if (lazy.flags.preloadFailed) throw new UserError(t.appRestUnread());
     await pause(LOOK_MS);
   }

@@ -69,7 +69,7 @@ test("array formulas that spill are saved as such with their results, and also s
   again.runtime.univer.dispose();
 });
 
-test("the file has as many results of a formula as the page, after fewer of them and after more", async () => {
+test("a formula that spills is saved with its current number of results", async () => {
   const { sheet: first, ...made } = await openLoaded(smallWorkbook([{ rows: "" }]), installFormulaEngine);
   first.getRange("A1:B1").setValues([[4, 3]]);
   const formulas = { A3: "=SEQUENCE(A1,B1)", E3: "=SEQUENCE(A1)/(A1>2)", G3: "=A3#*2" };

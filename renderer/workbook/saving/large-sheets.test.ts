@@ -6,7 +6,7 @@ import { openInGrid } from "./testing/file-in-grid.ts";
 
 const ROWS = 10_000;
 
-test("the copy of a large sheet is whole at once, and an undo brings a removed one back", async () => {
+test("copying a large sheet copies all its rows, and deleting one can be undone", async () => {
   const rows = Array.from(
     { length: ROWS },
     (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at + 1}</v></c></row>`,

@@ -115,7 +115,7 @@ const KINDS: Record<string, Kind> = {
 
 const addNamesake = (workbook: FWorkbook) => workbook.insertSheet("Sheet1").getRange("A1").setValue(500);
 
-test.each(Object.entries(KINDS))("%s follows its sheet", async (_, { make, read }) => {
+test.each(Object.entries(KINDS))("%s refers to the same sheet after it was renamed", async (_, { make, read }) => {
   const book = await openBook("Report!$A$1:$A$2");
   const { workbook, runtime, sheet } = book;
   make(book);

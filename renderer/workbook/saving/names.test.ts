@@ -94,7 +94,7 @@ it("formulas follow a name whose cells are moved", async () => {
   runtime.univer.dispose();
 });
 
-it("hidden names stay so in the file, and in no list, until somebody defines one anew", async () => {
+it("hidden names aren't listed, and stay hidden in the file unless people define them again", async () => {
   const { runtime, workbook, save } = await openComputed(namedBook());
   const seen = () => seenNames(runtime, workbook).map((name) => name.getName());
   expect(seen()).toEqual(["工资列", "Twice", "Nested"]);
@@ -107,7 +107,7 @@ it("hidden names stay so in the file, and in no list, until somebody defines one
   runtime.univer.dispose();
 });
 
-it("a row takes thousands of names along", async () => {
+it("inserting a row adjusts thousands of defined names", async () => {
   const names = Array.from(
     { length: 10_000 },
     (_, at) => `<definedName name="Old_${at}" hidden="1">Data!$A$${at + 2}</definedName>`,

@@ -17,7 +17,7 @@ function month(table: string, net: number) {
   };
 }
 
-test("a column without its table's name is that of the table in which the formula stands", async () => {
+test("a structured reference without a table name means the table that contains the formula", async () => {
   const { workbook, runtime, calculation } = await openComputed(smallWorkbook([month("January", 1), month("May", 5)]));
   const may = workbook.getSheetByName("May sheet");
   may?.getRange("B2").setValue("=[@Net]*10");

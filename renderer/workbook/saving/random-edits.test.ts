@@ -43,7 +43,7 @@ function salesBook(): Uint8Array {
   return smallWorkbook([sales, { name: "Other", rows: other + arrays }], { after });
 }
 
-it("a file that was edited at random gives what the page showed", async () => {
+it("after random edits, the saved file has the same content and results as the page", async () => {
   for (let seed = 1; seed <= 12; seed += 1) {
     const checkpoints = await editAtRandom({ bytes: salesBook(), seed, edits: 20, every: 5 });
     const computed: Results[] = [];
@@ -113,7 +113,7 @@ it.each([1, 5, 8, 13, 21, 34])(
   },
 );
 
-it.each([1, 2, 3, 4, 5, 6])("undo takes back the whole of an edit, and redo does it again (%i)", async (seed) => {
+it.each([1, 2, 3, 4, 5, 6])("undo reverts each random edit completely, and redo repeats it (%i)", async (seed) => {
   const { runtime, workbook } = await openComputed(listBook());
   const history = runtime.univer.__getInjector().get(IUndoRedoService);
   const hand = randomEdits(runtime.api, workbook, seed);

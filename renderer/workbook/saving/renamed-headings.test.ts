@@ -47,7 +47,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("a formula that no file holds yet follows headings that change places", async () => {
+test("an unsaved formula is adjusted when two table headings exchange their names", async () => {
   const host = await createTestHost({ bytes: BYTES, name: "a.xlsx" });
   const { sheet, workbook, runtime, state, calculation } = await openComputed(BYTES, host.opened);
   const total = workbook.getSheetByName("Sum")?.getRange("C1");
@@ -64,7 +64,7 @@ test("a formula that no file holds yet follows headings that change places", asy
   runtime.univer.dispose();
 });
 
-test("an inserted column keeps its formulas when the table gets another one beside it", async () => {
+test("formulas still refer to an inserted table column after another column was added", async () => {
   const host = await createTestHost({ bytes: BYTES, name: "a.xlsx" });
   const { sheet, workbook, runtime, state, calculation } = await openComputed(BYTES, host.opened);
   const save = savesOf(host, { runtime, state, workbook });
@@ -96,7 +96,7 @@ test.each<[string, (sheet: FWorksheet, workbook: FWorkbook) => unknown]>([
   ["a column of the table", (sheet) => sheet.deleteColumns(1, 1)],
   ["the records with their table", (sheet) => sheet.deleteRows(0, 3)],
   ["the table's sheet", (sheet, workbook) => workbook.deleteSheet(sheet)],
-])("formulas that have lost %s name it again once that is taken back after a save", async (_, remove) => {
+])("formulas refer to %s again when its removal is undone after a save", async (_, remove) => {
   const host = await createTestHost({ bytes: BYTES, name: "a.xlsx" });
   const { sheet, workbook, runtime, state, calculation } = await openComputed(BYTES, host.opened);
   const save = savesOf(host, { runtime, state, workbook });

@@ -1,6 +1,6 @@
 /** Exclusive access to the workbook while the host closes it in the background. */
 import type { ResidencyClaim } from "../grid/index.ts";
-import { captureWorkbookCurrency, type ViewContext } from "../view/index.ts";
+import { rememberShownWorkbook, type ViewContext } from "../view/index.ts";
 
 export interface HeldResidency {
   isCurrent(): boolean;
@@ -11,10 +11,10 @@ export interface HeldResidency {
 export function claimResidency(view: ViewContext, attemptId: string): HeldResidency | undefined {
   const [runtime, state] = [view.gridRef.current, view.lazyWorkbookRef.current];
   if (!runtime || !state || state.disposed) return undefined;
-  const currency = captureWorkbookCurrency(view);
+  const shown = rememberShownWorkbook(view);
   const leases = [state.lease, runtime.lease];
   const isUsed = () => leases.some(({ users, loads, transitions }) => users + loads + transitions > 0);
-  if (!currency.isCurrent() || isUsed() || leases.some(({ resident, permit }) => resident || permit)) return undefined;
+  if (!shown.isCurrent() || isUsed() || leases.some(({ resident, permit }) => resident || permit)) return undefined;
   const claim: ResidencyClaim = { attemptId, waiters: new Set() };
   for (const lease of leases) lease.resident = claim;
   let released = false;
@@ -22,7 +22,7 @@ export function claimResidency(view: ViewContext, attemptId: string): HeldReside
     isCurrent: () =>
       !released &&
       !state.disposed &&
-      currency.isCurrent() &&
+      shown.isCurrent() &&
       !isUsed() &&
       leases.every(({ resident }) => resident === claim),
     release() {

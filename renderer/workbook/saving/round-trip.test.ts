@@ -62,7 +62,7 @@ test("typed values, formulas and formats reach the file, and nothing else change
   expect(saved.touchedEntries).not.toContain("xl/worksheets/sheet3.xml");
 });
 
-test("inserted, removed and moved rows take all edits with them", async () => {
+test("edits are saved in the right cells after rows and columns were inserted and removed", async () => {
   const book = await openInGrid(BOOK);
   const { sheet } = book;
   sheet.getRange("B3").setValue(31);
@@ -85,7 +85,7 @@ test("inserted, removed and moved rows take all edits with them", async () => {
   expect(cellsOf(saved, "sheet-2").A1).toBe("=Data!A5");
 });
 
-test("what is undone leaves nothing to save, and what is repeated does", async () => {
+test("undone edits aren't saved, and redone ones are", async () => {
   const book = await openInGrid(BOOK);
   const { sheet, runtime } = book;
   sheet.getRange("A1").setValue(100);
@@ -200,7 +200,7 @@ test("moved and filled cells are written where they are now", async () => {
   });
 });
 
-test("links go with their cells, and as many are saved as there are", async () => {
+test("links move with their cells, and any number of them is saved", async () => {
   const book = await openInGrid(BOOK);
   const { sheet, state, runtime } = book;
   const id = sheet.getSheetId();
@@ -226,7 +226,7 @@ test("links go with their cells, and as many are saved as there are", async () =
   expect(book.payload().hyperlinkEdits).toHaveLength(1501);
 });
 
-test("a number format of a whole column is one change, and one of its cells stays one", async () => {
+test("the number format of a whole column is saved as a column format, and not for each empty cell", async () => {
   const book = await openInGrid(BOOK);
   const { sheet } = book;
   sheet.getRange("B1:B40").setNumberFormat("0.00");
@@ -236,7 +236,7 @@ test("a number format of a whole column is one change, and one of its cells stay
   expect(data?.columnWidths).toHaveLength(1);
 });
 
-test("lines that come in are as wide and high as their neighbour, also in the file", async () => {
+test("inserted rows and columns have the height and width of their neighbours, also in the file", async () => {
   const sized = '<row r="1" ht="40" customHeight="1"><c r="A1"><v>1</v></c></row>';
   const cols = '<cols><col min="1" max="1" width="30" customWidth="1"/></cols>';
   const book = await openLoaded(smallWorkbook([{ rows: sized + row(2, cell("A2", 2)), before: cols }]));
@@ -255,7 +255,7 @@ test("lines that come in are as wide and high as their neighbour, also in the fi
   vi.unstubAllGlobals();
 });
 
-test("the fill of a whole row is the row's own, over the format of a column that it crosses", async () => {
+test("the fill of a whole row is saved as a row format, and combined with the formats of columns", async () => {
   const book = await openInGrid(BOOK);
   const { sheet } = book;
   sheet.getRange(0, 1, sheet.getMaxRows(), 1).setNumberFormat("0.00");
@@ -347,7 +347,7 @@ test("cells of a large file that aren't loaded yet can't be lost by moving or so
   expect(cellsOf(await book.save())).toMatchObject({ A1: 2, A2: 1, A3: 3, B1: 10 });
 });
 
-test("a command that follows a cell's change leaves the undo whole", async () => {
+test("a command that runs in response to an edit doesn't prevent undoing it", async () => {
   const book = await openInGrid(BOOK);
   const commands = book.runtime.univer.__getInjector().get(ICommandService);
   commands.registerCommand({ id: "test.command.follow", type: CommandType.COMMAND, handler: () => true });

@@ -50,7 +50,7 @@ test.each([
   expect(found).toEqual(numbers);
 });
 
-test("a constant in very many cells is one record, beside what else was written there", async () => {
+test("the same value in very many cells is sent as a few ranges", async () => {
   const { opened, state, payload } = await openInGrid(smallWorkbook([{ rows: number(1) + number(2) }]));
   const cells = new CellEdits();
   const put = (row: number, column: number, value: string) =>
@@ -69,7 +69,7 @@ test("a constant in very many cells is one record, beside what else was written 
   expect(values).toEqual(["已核对", "已核对", "待查", "已核对", "已核对", "已核对"]);
 });
 
-test("edits too many for a list are sent ahead, and give the same file", async () => {
+test("a very large number of edits is sent in chunks before the save, with the same result", async () => {
   const { opened, state, payload } = await openInGrid(smallWorkbook([{ rows: number(1) + number(2) }]));
   const empty = payload();
   const cells = new CellEdits();

@@ -65,7 +65,7 @@ beforeEach(async () => {
   book = await openedView();
 });
 
-test("a save is the new starting point: only what comes after it is unsaved", async () => {
+test("after a save, only later edits are unsaved", async () => {
   const { sessionId } = book.state.file;
   const closed = vi.spyOn(book.bridge, "closeWorkbook");
   book.sheet.getRange("A2").setValue("first");
@@ -107,7 +107,7 @@ test("a filter that is taken away hides no row in the file, also when rows had c
   expect(await savedRows()).toEqual([]);
 });
 
-test("undo goes back behind a save, and the next save writes that", async () => {
+test("edits can be undone after they were saved, and the next save writes the earlier content", async () => {
   book.sheet.getRange("A1").setValue(5);
   book.sheet.getRange("B1").setValue("over the formula");
   book.sheet.deleteRows(0, 1);
@@ -122,7 +122,7 @@ test("undo goes back behind a save, and the next save writes that", async () => 
   expect(await book.savedCells()).toEqual({ A1: 5, B1: "over the formula" });
 });
 
-test("what is typed while the host writes stays unsaved", async () => {
+test("text that is typed while the file is being written is still unsaved", async () => {
   book.sheet.getRange("A2").setValue("before");
   const write = book.bridge.saveWorkbookHandoff;
   const bridge: WorkbookBridge = {
@@ -157,7 +157,7 @@ test("a save that can't wait for all results keeps the valid ones, and is follow
   await expect.poll(() => computeSaveState(runtime, state).saveState.userDirty).toBe(false);
 });
 
-test("a sheet that was new in one save is found again by the next", async () => {
+test("a new sheet can be edited and referred to after it was saved", async () => {
   const added = book.workbook.insertSheet("New");
   added.getRange("A1").setValue(1);
   await book.save();
@@ -170,7 +170,7 @@ test("a sheet that was new in one save is found again by the next", async () => 
   expect(cellsOf(last, idOf("Newer"))).toEqual({ A1: "=New!A2" });
 });
 
-test("without changes only a workbook that has lost its file is written", async () => {
+test("a workbook without changes is only written if its file is missing", async () => {
   expect([await book.save(), await book.savedCells()]).toEqual([true, undefined]);
   const bridge = { ...book.bridge, hasLostFile: async () => true };
   expect([await saveWorkbook(book.saving, "save", bridge), await book.savedCells()]).toMatchObject([true, { A1: 1 }]);
@@ -205,7 +205,7 @@ test("a save that fails says why in words, not by its code", async () => {
   expect(book.messages).toEqual([expect.stringContaining("条件格式"), "无法保存工作簿，更改仍保留在这里"]);
 });
 
-test("whether anything is unsaved is told without a look at the cells", async () => {
+test("checking for unsaved changes doesn't read the edited cells", async () => {
   const stateNow = () => {
     const { saveState, userState } = computeSaveState(book.runtime, book.state);
     return [saveState.userDirty, digestOf(userState)];

@@ -184,7 +184,7 @@ test.each<[what: string, remove: (sheet: FWorksheet) => void, left?: object]>([
   ["its last record and its totals", (sheet) => sheet.deleteRows(2, 2), { range: area("A1:B2") }],
   ["its headings", (sheet) => sheet.deleteRows(0, 1), { range: area("A1:B3"), headerRowCount: 0, totalsRowCount: 1 }],
   ["its last column", (sheet) => sheet.deleteColumns(1, 1), { range: area("A1:A4"), totalsRowCount: 1 }],
-])("a table with totals is whole again once undo has brought back %s behind a save", async (_, remove, left = {}) => {
+])("a table with totals is restored when removing %s is undone after a save", async (_, remove, left = {}) => {
   const book = await openBook(TOTALS, installFormulaEngine);
   keepLostFeatures(book.runtime, { current: book.state });
   const content = async () => {
@@ -203,7 +203,7 @@ test.each<[what: string, remove: (sheet: FWorksheet) => void, left?: object]>([
   expect(await content()).toMatchObject({ ...after, table: left });
 });
 
-test.each(["is in the file", "is new"])("a copied sheet comes again with its chart that %s", async (where) => {
+test.each(["is in the file", "is new"])("redoing the copy of a sheet restores its chart that %s", async (where) => {
   const book = await openBook(BOOK);
   await book.change(CHART);
   if (where === "is in the file") await book.save();
@@ -255,7 +255,7 @@ test.each(STEPS)(
   },
 );
 
-test("formulas that follow rows back after a save keep the format that the file has for them", async () => {
+test("formulas that are adjusted by an undo after a save keep their format in the file", async () => {
   const styles = mainXml(
     "styleSheet",
     `<fonts count="2"><font><sz val="11"/></font><font><sz val="11"/><color theme="4"/></font></fonts><fills count="1"><fill/></fills>
@@ -272,7 +272,7 @@ test("formulas that follow rows back after a save keep the format that the file 
   expect(await book.part("xl/worksheets/sheet1.xml")).toMatch(/<c r="A1" s="1"[^>]*><f>SUM\(A2:A3\)/);
 });
 
-test("a conditional format looks at the same cells again once undo has brought them back behind a save", async () => {
+test("a conditional format refers to the same cells again when their removal is undone after a save", async () => {
   const rule = '<cfRule type="expression" priority="1"><formula>$B2=12</formula></cfRule>';
   const after = `<conditionalFormatting sqref="A2:A3">${rule}</conditionalFormatting>`;
   const book = await openBook(smallWorkbook([{ rows: `<row r="2">${number("B2", 12)}</row>`, after }]));
@@ -330,7 +330,7 @@ test("a removed sheet with very many cells comes back after a save", async () =>
   expect(names()).toEqual(["Short"]);
 });
 
-test("a removed sheet comes back with all that lies over its cells, also what no save had seen", async () => {
+test("undoing the removal of a sheet restores its tables, shapes and charts, also unsaved ones", async () => {
   const place = { sheetId: "sheet-2" };
   const book = await openBook(
     smallWorkbook([

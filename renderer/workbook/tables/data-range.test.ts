@@ -72,7 +72,7 @@ test.each([
   { selected: "R:T", meant: "R3:T10", why: "nor where whole columns are selected" },
   { selected: "R5:T6", meant: "R5:T6", why: "records with gaps, when they are selected" },
   { selected: "E:E", meant: "E3:E10", why: "a column that stands alone" },
-])("$selected means $meant: $why", async ({ selected, meant }) => {
+])("for the selection $selected, the data range is $meant: $why", async ({ selected, meant }) => {
   const workbook = grid.api.getActiveWorkbook() ?? expect.fail();
   const sheet = workbook.getActiveSheet();
   const range = sheet.getRange(selected);
@@ -103,7 +103,7 @@ test.each<[what: string, isHeading: boolean, look: Look]>([
     false,
     (sheet) => ["G20", "G22"].map((at) => sheet.getRange(at).setBackgroundColor("#DDEBF7")),
   ],
-])("of texts alone, the first is a heading by its looks: %s", (_, isHeading, look) => {
+])("in a list of texts, the first one counts as a heading if its format differs: %s", (_, isHeading, look) => {
   const sheet = grid.api.getActiveWorkbook()?.getActiveSheet() ?? expect.fail();
   const list = sheet.getRange("G20:G23");
   list.clear();
@@ -112,7 +112,7 @@ test.each<[what: string, isHeading: boolean, look: Look]>([
   expect(hasHeaderRow({ sheet }, list.getRange(), { lazyWorkbookRef: { current: undefined } })).toBe(isHeading);
 });
 
-test("a list that is filtered by some of its columns has all of them, also where their headings are higher", async () => {
+test("the range of a list includes all its columns and headings, even if its filter covers only some of them", async () => {
   const workbook = grid.api.getActiveWorkbook() ?? expect.fail();
   const sheet = workbook.getActiveSheet();
   sheet.getRange("L12:O15").setValues([

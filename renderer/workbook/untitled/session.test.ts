@@ -108,7 +108,7 @@ test("a sort takes the formats of its rows along, and leaves those around them",
   );
 });
 
-test("what only a file holds is refused, and nothing of that plan is done", () => {
+test("a plan with an operation that needs a workbook file is refused completely", () => {
   const { engine, apply, cells } = open();
   expect(() =>
     apply({ op: "set_cell", sheetId, address: "A1", value: 1 }, { op: "set_filter", sheetId, range: "A1:B2" }),

@@ -6,7 +6,7 @@ import { afterLongWork, nextTask } from "./long-work.tsx";
 
 const coming = new Set<Promise<unknown>>();
 
-export async function asComingChange<Result>(change: Promise<Result>): Promise<Result> {
+export async function asPendingChange<Result>(change: Promise<Result>): Promise<Result> {
   coming.add(change);
   try {
     return await change;

@@ -1,9 +1,8 @@
 /** The shown workbook: what is known about its file, the tasks that use it, and the context for commands. */
 
-export { asComingChange, untilChangesCame } from "./coming-changes.ts";
+export { asPendingChange, untilChangesCame } from "./coming-changes.ts";
 export { commandContext, type ViewCommandContext } from "./command-context.ts";
 export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
-export { captureWorkbookCurrency } from "./currency.ts";
 export {
   type FilePivot,
   filePivotAt,
@@ -44,6 +43,7 @@ export {
 export { readyToOpen } from "./ready-to-open.ts";
 export { mayFill, mayReplaceCells } from "./replace-question.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
+export { rememberShownWorkbook } from "./shown-workbook.ts";
 export {
   growStoredTable,
   knownSheetIds,

@@ -2,7 +2,7 @@
  * Runs asynchronous tasks on the shown workbook. They are counted, and can check whether the workbook is still shown.
  */
 import type { LeaseRecord } from "../grid/index.ts";
-import { isSameWorkbook } from "./currency.ts";
+import { isSameWorkbook } from "./shown-workbook.ts";
 import type { ViewContext, WorkbookTask } from "./view-context.ts";
 
 /** The kind of a task. A "load" only loads contents of the file. */

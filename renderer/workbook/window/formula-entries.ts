@@ -22,7 +22,7 @@ import {
 import { IEditorBridgeService, SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
 import { KeyCode } from "@univerjs/ui";
 import { isRecord } from "../../../shared/index.ts";
-import { formulaFault, inCapitals, mendFormula, soundFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import { correctFormula, formulaFault, inCapitals, soundFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { formulaObjection } from "../formulas/index.ts";
 import {
@@ -53,7 +53,7 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     if (cell?.formula === undefined) return undefined;
     const held = editor.getLatestEditCellState()?.documentLayoutObject.documentModel?.getBody()?.dataStream;
     if (held === `${cell.text}\r\n`) return undefined;
-    if (!isFormulaString(mendFormula(cell.formula)) || isTextFormat(formatOf(cell))) return undefined;
+    if (!isFormulaString(correctFormula(cell.formula)) || isTextFormat(formatOf(cell))) return undefined;
     return formulaObjection(cell.formula);
   }
 

@@ -17,10 +17,10 @@ import { fillPivotsOfFile } from "../pivots/index.ts";
 import { readingTexts } from "../reading/index.ts";
 import { notifyPendingEditCount, registerSaveBaseline } from "../saving/index.ts";
 import {
-  captureWorkbookCurrency,
   commandContext,
   createLazyWorkbook,
   type LazyWorkbook,
+  rememberShownWorkbook,
   runWorkbookTask,
   setMessage,
   type Underway,
@@ -41,7 +41,7 @@ export async function openWorkbook(reloadAfterSaveId?: string, onChosen?: () => 
   let chosen: WorkbookFile | null = null;
   try {
     if (!("workbookHost" in window)) throw new UserError(t.appBridgeUnavailable());
-    const shown = captureWorkbookCurrency(view);
+    const shown = rememberShownWorkbook(view);
     const { message } = useWindow.getState();
     const first = firstWorkbook.current;
     firstWorkbook.current = undefined;

@@ -10,7 +10,7 @@ import {
   type IFunctionNames,
   NumberValueObject,
 } from "@univerjs/engine-formula";
-import { mended } from "../mended-functions.ts";
+import { corrected } from "../corrected-functions.ts";
 import type { Condition } from "./column-cells.ts";
 import { type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
 import { conditionOn } from "./conditions.ts";
@@ -250,7 +250,7 @@ const COMPUTED: Readonly<Record<string, Compute>> = {
 export function speedUpConditional(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = COMPUTED[String(name)];
   if (!compute) return own;
-  return mended(
+  return corrected(
     own,
     (calculate) =>
       (...values) =>

@@ -12,7 +12,7 @@ import {
   NumberValueObject,
 } from "@univerjs/engine-formula";
 import { compareNumbers } from "../../numbers/index.ts";
-import { mendExactSearch, mended } from "../mended-functions.ts";
+import { correctExactSearch, corrected } from "../corrected-functions.ts";
 import { WILDCARD, wildcards } from "../wildcards.ts";
 import { asValue, type ColumnRange, columnOf, valueAt } from "./column-memory.ts";
 import { countBefore } from "./rows.ts";
@@ -152,8 +152,8 @@ export const LOOKUP_FUNCTIONS = Object.keys(COMPUTED);
 export function speedUpLookup(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = COMPUTED[String(name)];
   if (!compute) return own;
-  const exact = String(name) === "XLOOKUP" ? mendExactSearch(4)(own) : own;
-  const lookup = mended(exact, (calculate) => (...values) => {
+  const exact = String(name) === "XLOOKUP" ? correctExactSearch(4)(own) : own;
+  const lookup = corrected(exact, (calculate) => (...values) => {
     // This includes a deleted range, for which the engine would return the value that XLOOKUP gives if nothing is
     // found.
     const failed = values.slice(0, 3).find((value) => value instanceof ErrorValueObject);

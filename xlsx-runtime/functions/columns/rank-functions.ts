@@ -11,7 +11,7 @@ import {
 } from "@univerjs/engine-formula";
 import { firstIndex } from "../../../shared/index.ts";
 import { compareNumbers } from "../../numbers/index.ts";
-import { mended } from "../mended-functions.ts";
+import { corrected } from "../corrected-functions.ts";
 import { isUnion } from "../values.ts";
 import { type ColumnRange, columnOf } from "./column-memory.ts";
 import { errorAt } from "./errors.ts";
@@ -87,7 +87,7 @@ function rankOf(
 }
 
 export const speedUpRank = (own: BaseFunction) =>
-  mended(
+  corrected(
     own,
     (calculate) =>
       (number, list, ...order) =>

@@ -9,7 +9,7 @@ import {
   type IFunctionNames,
   NumberValueObject,
 } from "@univerjs/engine-formula";
-import { mended } from "../mended-functions.ts";
+import { corrected } from "../corrected-functions.ts";
 import type { ColumnCells } from "./column-cells.ts";
 import { asValue, type ColumnRange, columnOf, valueAt, WHOLE_COLUMN } from "./column-memory.ts";
 import { errorAt } from "./errors.ts";
@@ -178,7 +178,7 @@ export const TOTAL_FUNCTIONS = Object.keys(TOTALS);
 export function speedUpTotal(name: IFunctionNames, own: BaseFunction): BaseFunction {
   const compute = TOTALS[String(name)];
   if (!compute) return own;
-  const faster = mended(
+  const faster = corrected(
     own,
     (calculate) =>
       (...values) =>

@@ -26,7 +26,7 @@ export async function hasUnsavedSheets(page: DesktopPage): Promise<boolean> {
  * Whether the page has reported any changes. The report may be a moment old. Until the first one, the only changes are
  * those of an earlier run.
  */
-export function hasToldSheetsChanges(page: DesktopPage): boolean {
+export function hasReportedSheetsChanges(page: DesktopPage): boolean {
   const view = requireRuntime().views.get(page.id);
   if (view?.pendingEdits !== undefined) return view.pendingEdits > 0;
   return view?.bound ? view.bound.isRestored === true : view?.offeredKey !== undefined;
@@ -191,7 +191,7 @@ export function listenForCloseSaves(messages: MessageHub<DesktopPage>): Unsubscr
   );
 }
 
-export function listenForToldChanges(messages: MessageHub<DesktopPage>): Unsubscribe {
+export function listenForReportedChanges(messages: MessageHub<DesktopPage>): Unsubscribe {
   return messages.on(WORKBOOK_CHANNELS.reportChangesTold, ({ page }: Sender<DesktopPage>) =>
     pendingAnswers.get(page.id)?.resolve(true),
   );

@@ -9,7 +9,7 @@ import {
   findSheetsPage,
   getSheetsWorkbookPath,
   getSheetsWorkbookRecoveryFingerprint,
-  hasToldSheetsChanges,
+  hasReportedSheetsChanges,
   hasUnsavedSheets,
   markSheetsShuttingDown,
   queueWorkbookForView,
@@ -198,7 +198,7 @@ test("unsaved work of an earlier run is offered with its file, and written back 
   const reopen = (restore: boolean | null) => {
     queueWorkbookForView(reopened.page, path);
     reopened.answers.recoveryPrompt = ({ promptId }) => {
-      expect(hasToldSheetsChanges(reopened.page)).toBe(true);
+      expect(hasReportedSheetsChanges(reopened.page)).toBe(true);
       reopened.tell("replyRecoveryPrompt", { promptId, restore });
     };
     return reopened.ask<WorkbookFile>("selectWorkbook");
@@ -208,7 +208,7 @@ test("unsaved work of an earlier run is offered with its file, and written back 
   expect(engine.canceled).toEqual([reopened.page.id]);
   const restored = await reopen(true);
   expect(restored).toMatchObject({ restoredFromRecovery: true, path, name: "budget.xlsx" });
-  expect(hasToldSheetsChanges(reopened.page)).toBe(true);
+  expect(hasReportedSheetsChanges(reopened.page)).toBe(true);
   expect(await firstCell(reopened, restored)).toBe(8);
   // Later changes are also stored, and the view still reads the restored state.
   const more = payloadOf({ edits: [editOf("A1", 9)] });

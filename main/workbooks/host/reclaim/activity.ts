@@ -74,7 +74,7 @@ export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWork
  */
 function showKnownChanges(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
   if (!canObserve(host, hosted) || hosted.display.dirty) return;
-  if (host.sheets.hasToldSheetsChanges(hosted.page)) changeDisplay(hosted, { dirty: true });
+  if (host.sheets.hasReportedSheetsChanges(hosted.page)) changeDisplay(hosted, { dirty: true });
 }
 
 /** Asks the page of a workbook that was just used, without waiting until it has been quiet for a while. */

@@ -117,7 +117,7 @@ test("a workbook only counts as unused after its page has reported its state, an
 test("a restored workbook has unsaved changes before its page shows it, and the next one has none", async () => {
   const { host, hosted } = rig();
   const changes = { areKnown: true };
-  host.sheets.hasToldSheetsChanges = () => changes.areKnown;
+  host.sheets.hasReportedSheetsChanges = () => changes.areKnown;
   host.sheets.getSheetsResidentSource = () => {
     throw new Error("The view shows no workbook yet");
   };

@@ -14,7 +14,7 @@ export function onWorkbookSessionOpened(host: WorkbookHost, page: DesktopPage, s
   hosted.rendererState = "loading";
   hosted.revision = 0;
   // The page tells its changes only when it shows the workbook, which can take long.
-  hosted.display = { ...hosted.display, dirty: host.sheets.hasToldSheetsChanges(page) };
+  hosted.display = { ...hosted.display, dirty: host.sheets.hasReportedSheetsChanges(page) };
   const { handle, generation: oldGeneration } = hosted.identity;
   const newGeneration = oldGeneration + 1;
   hosted.identity = { handle, generation: newGeneration };

@@ -12,7 +12,7 @@ export type Sheets = Pick<
   | "findSheetsPage"
   | "requestSheetsClose"
   | "hasUnsavedSheets"
-  | "hasToldSheetsChanges"
+  | "hasReportedSheetsChanges"
   | "hasSheetsLostFile"
   | "requestSheetsSave"
   | "getSheetsResidentSource"

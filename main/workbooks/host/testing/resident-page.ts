@@ -35,7 +35,7 @@ export class ResidentPage {
       needsSaveAs: !this.hasTarget,
     }),
     hasSheetsLostFile: async () => this.hasLostFile,
-    hasToldSheetsChanges: () => false,
+    hasReportedSheetsChanges: () => false,
     beginSheetsResidentClose: () => void this.phases.push("begin"),
     requestSheetsResidentPhase: async (_, request) => this.#answer(request),
     releaseSheetsResidentClose: async (_, request) => this.#answer(request),

@@ -27,7 +27,7 @@ import { captures, partOf } from "../deck.fixture.ts";
 const colors = { accent1: "#0F3C78", accent2: "#2A6F97", lt1: "#F8FAFC", dk1: "#0f172a" };
 const theme = { name: "Sea & $&", colors, majorFont: "Georgia" };
 
-test("every theme takes the colours and fonts given, once", async () => {
+test("applyThemeToArchive changes all themes of a deck, and nothing if it is repeated", async () => {
   const { result, reopened } = await editDeck({ masters: [{}, {}] }, (opened) => [
     applyThemeToArchive(opened, theme),
     applyThemeToArchive(opened, theme),
@@ -72,7 +72,7 @@ const blue = { name: "Blue", colors: BLUES };
 const hueOf = (color: string) => 360 * hslOf(color)[0];
 const light = (color: string | undefined) => luminance(color ?? "") ?? Number.NaN;
 
-test("references follow the theme by themselves, and other colours follow the one that they resemble", async () => {
+test("a new theme also changes colours that aren't references, like the theme colours that they resemble", async () => {
   const masters = themed({ accent1: "C00000", accent2: "ED7D31" });
   const fills = ["accent1", "accent2", "C00000", "F2DCDB", "C55A11", "7F7F7F", "F3EFE6"];
   const now = await restyledFills(fills, green, { masters });
@@ -85,14 +85,14 @@ test("references follow the theme by themselves, and other colours follow the on
   expect(now.slice(5)).toEqual(["#7F7F7F", "#F3EFE6"]);
 });
 
-test("fills that tell things apart on a page still do in a theme of one colour", async () => {
+test("different fills on a page remain distinguishable in a theme with shades of a single colour", async () => {
   const fills = ["C00000", "E36C09", "7F6000", "548235"];
   const now = await restyledFills(fills, blue, { onOnePage: true });
   const distances = now.flatMap((color, at) => now.slice(at + 1).map((other) => colorDistance(color, other)));
   expect(Math.min(...distances)).toBeGreaterThan(50);
 });
 
-test("a deck takes a brand's main colour, its greys stay grey, and what told things apart still does", async () => {
+test("a brand theme replaces a deck's main colour, keeps greys, and keeps different accents distinguishable", async () => {
   const brand = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", dk2: "#1B5E20" };
   const fills = ["accent1", "5B2A86", "accent2", "F2F2F2", "7F7F7F"];
   const masters = themed({ accent1: "5B2A86", accent2: "FF8A5B" });
@@ -104,7 +104,7 @@ test("a deck takes a brand's main colour, its greys stay grey, and what told thi
 const GREENS = { accent1: "#2E7D32", accent2: "#43A047", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
 const green = { name: "Green", colors: { ...GREENS, accent6: "#D1495B" } };
 
-test("a deck's colour is what covers most on its paper, with the shades like it, not what occurs most", async () => {
+test("the main colour of a deck is the one with the largest area, and not the most frequent one", async () => {
   const [wine, plum, gold] = ["7B2D4E", "4A2545", "C9A227"];
   const ground = (color: string) => `<p:bg><p:bgPr>${solidFillXml(color)}<a:effectLst/></p:bgPr></p:bg>`;
   const page = {
@@ -122,7 +122,7 @@ test("a deck's colour is what covers most on its paper, with the shades like it,
   expect(hues.slice(0, 3)).toEqual([main, main, accent]);
 });
 
-test("pale cards stay pale and dark bars dark, also those that refer to the theme", async () => {
+test("in a new theme, pale cards stay pale and dark bars stay dark, also if they refer to theme colours", async () => {
   const tint = 'accent1<a:lumMod val="20000"/><a:lumOff val="80000"/>';
   const masters = themed({ accent1: "1F4E79" });
   const [bar, ...cards] = await restyledFills(["0B2545", "E8F1F8", tint], green, { masters });
@@ -133,7 +133,7 @@ test("pale cards stay pale and dark bars dark, also those that refer to the them
   ]);
 });
 
-test("an accent that is too bright for white words is darkened, unless it is yellow", async () => {
+test("a new theme's accent that is too light for white text is darkened, unless it is yellow", async () => {
   const masters = themed({ accent1: "1F4E79", accent2: "C0504D", accent3: "4BACC6" });
   const colors = { accent1: "#1D4ED8", accent2: "#BFDBFE", accent3: "#FFCC00" };
   const [, pale, yellow] = await restyledFills(
@@ -144,7 +144,7 @@ test("an accent that is too bright for white words is darkened, unless it is yel
   expect([light(pale) < 0.36, hueOf(pale!), yellow]).toEqual([true, expect.closeTo(hueOf("#BFDBFE"), -1), "#FFCC00"]);
 });
 
-test("a brand with few colours replaces all of a deck's, and they can still be told apart", async () => {
+test("a brand theme with few colours replaces all colours of a deck, which remain distinguishable", async () => {
   const colors = { accent1: "#E30613", accent2: "#FFCC00", dk2: "#3C3C3B" };
   const fills = ["4285F4", "EA4335", "FBBC04", "34A853"];
   const now = await restyledFills(["4285F4", ...fills], { name: "Red and gold", colors }, { onOnePage: true });
@@ -153,34 +153,34 @@ test("a brand with few colours replaces all of a deck's, and they can still be t
   expect(now.filter((color) => fills.includes(color.slice(1)))).toEqual([]);
 });
 
-test("slices in shades of one colour are still told apart, and none fades into the paper", async () => {
+test("colours that get shades of one green remain distinguishable from each other and from the white page", async () => {
   const now = await restyledFills(["0B4F6C", "01BAEF", "F58A07", "7FB7BE"], green, { onOnePage: true });
   const distances = now.flatMap((color, at) => now.slice(at + 1).map((other) => colorDistance(color, other)));
   expect([Math.min(...distances) > 50, Math.max(...now.map(light)) < 0.7]).toEqual([true, true]);
 });
 
-test("a warning in red never becomes green", async () => {
+test("a red warning doesn't become green in a green theme", async () => {
   const colors = { ...GREENS, accent3: "#9CCC65" };
   const [, , warning = ""] = await restyledFills(["22D3EE", "22D3EE", "F87171"], { name: "Green", colors }, {});
   expect(Math.cos((hueOf(warning) * Math.PI) / 180)).toBeGreaterThan(0.5);
 });
 
-test("quiet colours stay beside strong ones", async () => {
+test("muted colours are kept on a page that also has a strong one", async () => {
   const fills = ["243B53", "829AB1", "D64545"];
   expect(await restyledFills(fills, blue, { onOnePage: true })).toEqual(["#243B53", "#829AB1", BLUES.accent1]);
   expect(await restyledFills(["829AB1"], blue)).toEqual([BLUES.accent1]);
 });
 
-test("a theme with nothing but a main colour leaves the others as they are", async () => {
+test("a theme with a single accent only replaces the main colour", async () => {
   const only = { name: "One", colors: { accent1: "#1D4ED8" } };
   const now = await restyledFills(["C00000", "C00000", "4A6B2A"], only, { onOnePage: true });
   expect(now).toEqual(["#1D4ED8", "#1D4ED8", "#4A6B2A"]);
 });
 
 test.each([
-  ["a green deck turns blue, though the theme has a teal", ["146E5A"], [185, 235]],
-  ["a navy deck stays blue", ["131D33", "C9D4E8"], [190, 230]],
-  ["the colour of visited links is none of a theme's", ["C00018", "2F5597", "E2A03F"], [170, 235]],
+  ["a green deck becomes blue in a blue theme, though that has a teal accent", ["146E5A"], [185, 235]],
+  ["a navy deck stays blue in a blue theme", ["131D33", "C9D4E8"], [190, 230]],
+  ["no fill gets the theme's colour of visited links", ["C00018", "2F5597", "E2A03F"], [170, 235]],
 ])("%s", async (_, fills, [from = 0, to = 0]) => {
   const colors = {
     ...{ dk1: "#0B132B", lt1: "#F8FAFC", dk2: "#1C2541", lt2: "#E2E8F0", hlink: "#2563EB", folHlink: "#7C3AED" },
@@ -190,7 +190,7 @@ test.each([
   expect(hues.filter((hue) => hue < from || hue > to)).toEqual([]);
 });
 
-test("a dark deck stays dark, also where its theme calls the dark colour the light one", async () => {
+test("a dark deck stays dark in a new theme, also if its old theme defines lt1 as a dark colour", async () => {
   const masters = themed({ lt1: "202124", dk1: "FFFFFF" });
   const [paper, ink] = await restyledFills(["bg1", "tx1"], blue, { masters });
   expect([light(paper) < 0.03, ink]).toEqual([true, "#FFFFFF"]);
@@ -199,16 +199,16 @@ test("a dark deck stays dark, also where its theme calls the dark colour the lig
 });
 
 test.each([
-  ["a dark main colour", "002B5C", "E87722", {}],
-  ["a main colour that isn't the theme's first accent", "FF99CC", "accent1", { accent1: "BBE0E3" }],
-])("%s becomes the brand's first, and the other the second", async (_, usual, rare, old) => {
+  ["a deck's dark main colour", "002B5C", "E87722", {}],
+  ["a deck's main colour that isn't the first accent", "FF99CC", "accent1", { accent1: "BBE0E3" }],
+])("%s becomes the brand's first accent, and the other colour the second", async (_, usual, rare, old) => {
   const brand = { name: "Brand", colors: { accent1: "#00694E", accent2: "#F28C28" } };
   const fills = [rare, ...Array<string>(4).fill(usual)];
   const [other, main] = await restyledFills(fills, brand, { masters: themed(old), onOnePage: true });
   expect([hueOf(main!), hueOf(other!)].map((hue) => Math.round(hue / 15))).toEqual([11, 2]);
 });
 
-test("words in a diagram can be read on the colours of a new theme", async () => {
+test("the text in a diagram is readable on the colours of a new theme", async () => {
   const drawing = "ppt/diagrams/drawing1.xml";
   const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
     const body = `<dsp:txBody><a:p><a:r><a:rPr>${solidFillXml("000000")}</a:rPr><a:t>Ask</a:t></a:r></a:p></dsp:txBody>`;
@@ -221,7 +221,7 @@ test("words in a diagram can be read on the colours of a new theme", async () =>
   expect(partOf(reopened, drawing)).toContain('<a:rPr><a:solidFill><a:schemeClr val="lt1"/>');
 });
 
-test("a chart that brought its own theme has the deck's new colours", async () => {
+test("a chart with its own theme gets the deck's new colours", async () => {
   const [chart, override] = ["ppt/charts/chart1.xml", "ppt/theme/themeOverride1.xml"];
   const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
     opened.archive.writeText(chart, `<c:spPr xmlns:c="c" xmlns:a="a">${solidFillXml("7030A0")}</c:spPr>`);
@@ -243,7 +243,7 @@ test("a chart that brought its own theme has the deck's new colours", async () =
 
 const themed = (colors: object) => [{ theme: themeXml({ ...colors }) }];
 
-test("a table in a built-in style keeps the colour that it shares with shapes", async () => {
+test("a table with a built-in style still has the same colour as the shapes after a change of theme", async () => {
   const styled = `<a:tblPr firstRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>`;
   const table = tableXml([["Year"], ["2025"]]).replace("<a:tblPr/>", styled);
   const slides = [shapeXml({ properties: solidFillXml("1F3A68") }) + table];
@@ -256,7 +256,7 @@ test("a table in a built-in style keeps the colour that it shares with shapes", 
   expect(now).toMatchObject({ rows: [[{ fill: "fill" in bar! && bar.fill }], [{}]] });
 });
 
-test("what has one colour on pages and in their template has one under a new theme", async () => {
+test("shapes of one colour on slides, layouts and masters still have one colour in a new theme", async () => {
   const bar = shapeXml({ properties: solidFillXml("8A1C1C") });
   const masters = [{ theme: themeXml({ accent1: "8A1C1C" }), shapes: bar }];
   const { reopened } = await editDeck(
@@ -279,13 +279,13 @@ test("what has one colour on pages and in their template has one under a new the
 test.each([
   ['<a:scrgbClr r="0" g="0" b="0"><a:alpha val="50000"/></a:scrgbClr>', "tx1"],
   ['<a:prstClr val="red"/>', "accent1"],
-])("a colour spelled %s moves to the palette too", async (color, after) => {
+])("a colour that is written as %s is replaced, too", async (color, after) => {
   const slides = [shapeXml({ properties: `<a:solidFill>${color}</a:solidFill>` })];
   const { reopened } = await editDeck({ slides }, (opened) => remapDeckColors(opened, theme));
   expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual([after]);
 });
 
-test("what vanishes on a page of the second ground's colour still does", async () => {
+test("a shape in the colour of its page's background still has that colour in a new theme", async () => {
   const ground = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>';
   const slides = [{ shapes: [shapeXml({ properties: solidFillXml("FFFFFF") })], background: ground }];
   const { reopened } = await editDeck({ slides, masters: themed({ lt2: "FFFFFF" }) }, (opened) => {
@@ -297,7 +297,7 @@ test("what vanishes on a page of the second ground's colour still does", async (
   expect(slide?.background).toMatchObject({ color: theme.colors.lt1 });
 });
 
-test("typefaces that are the old theme's go with it, and others stay", async () => {
+test("texts that name the old theme's fonts get the new ones, and other fonts stay", async () => {
   const run = (typeface: string) =>
     `<a:r><a:rPr><a:latin typeface="${typeface}" panose="02"/></a:rPr><a:t>x</a:t></a:r>`;
   const paragraphs = `<a:p>${run("Calibri")}${run("Georgia")}</a:p>`;
@@ -315,7 +315,7 @@ test("typefaces that are the old theme's go with it, and others stay", async () 
   ]);
 });
 
-test("a font with Chinese characters is used for Chinese text as well, also where that names the old one", async () => {
+test("a new theme font with Chinese characters is also used for Chinese text that names the old font", async () => {
   const rPr = '<a:rPr><a:ea typeface="SimSun" charset="-122"/></a:rPr>';
   const slides = [shapeXml({ paragraphs: `<a:p><a:r>${rPr}<a:t>标题</a:t></a:r></a:p>`, placeholder: 'type="title"' })];
   const fontsOf = (majorFont: string) => ({ name: "x", colors: {}, majorFont });
@@ -332,7 +332,7 @@ test("a font with Chinese characters is used for Chinese text as well, also wher
   });
 });
 
-test("the fonts of running text become the theme's also where texts name them, but not those of code or a logo", async () => {
+test("the most frequent fonts of titles and body text become the theme's, but not those of code or a logo", async () => {
   const run = (text: string, latin: string, ea = latin) =>
     `<a:p><a:r><a:rPr><a:latin typeface="${latin}"/><a:ea typeface="${ea}"/></a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const code = ["let a", "let b", "let c"].map((text) => run(text, "Consolas")).join("");
@@ -357,7 +357,7 @@ test("the fonts of running text become the theme's also where texts name them, b
   );
 });
 
-test("text in drawn shapes that names no colour moves to the palette, too", async () => {
+test("the default text colour of the presentation is replaced, too", async () => {
   const { result, reopened } = await editDeck({ slides: [shapeXml({ text: "Card" })] }, (opened) => {
     const defaults = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${solidFillXml("FFFF66")}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;
     const guide = '<p:extLst><a:srgbClr val="FFFF66"/></p:extLst>';
@@ -370,7 +370,7 @@ test("text in drawn shapes that names no colour moves to the palette, too", asyn
   expect(result).toBe(1);
 });
 
-test("a diagram's colours move to the palette", async () => {
+test("the colours of a diagram's data are replaced, too", async () => {
   const path = "ppt/diagrams/data1.xml";
   const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
     opened.archive.writeText(path, `<a:pt xmlns:a="a">${solidFillXml("B35488")}</a:pt>`);
@@ -405,18 +405,18 @@ test.each([
   ["all of a text in red", shapeXml({ paragraphs: `<a:p>${words("FF0000")}</a:p>` }), ""],
   ["status lights", dot("FF0000", 200_000) + dot("00B050", 200_000), "FF0000 00B050"],
   [
-    "what to do and what not to, with the grounds below their headings",
+    "dos and don'ts, with the fills below their headings",
     dot("3C8D5A", 2e6) + dot("D64545", 2e6) + dot("E9F4ED", 3e6) + dot("FBEAEA", 3e6) + dot("7030A0", 1e6),
     "3C8D5A D64545 E9F4ED FBEAEA",
   ],
   [
-    "lights in the colour that most of the page has, which then goes with the theme",
+    "not of status lights in the main colours of the page",
     dot("FF0000", 200_000) +
       dot("00B050", 200_000) +
       [1, 2].map(() => dot("FF0000", 2e6) + dot("00B050", 2e6)).join(""),
     "00B050 00B050 00B050",
   ],
-])("colours stay where they have a meaning: %s", async (_, xml, kept) => {
+])("a new theme keeps colours that have a meaning: %s", async (_, xml, kept) => {
   const { reopened } = await editDeck({ slides: [xml] }, (opened) => remapDeckColors(opened, blue));
   expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /srgbClr val="(\w+)"/g).join(" ")).toBe(kept);
 });
@@ -427,7 +427,7 @@ describe("template families", () => {
   const cover = { name: "Cover", elements: [{ kind: "rect", offset, fillColor: "#112233" }], slots: [slot] };
   const family: TemplateFamilySpec = { name: "Sea", theme, layouts: [cover, { name: "Bare", slots: [] }] };
 
-  test("a new family stands beside the old one and takes slides", async () => {
+  test("a new template family is added beside the old one, and slides can use it", async () => {
     const presentation = { rels: [{ id: "rId9", type: "theme", target: "theme/theme1.xml" }] };
     const { result, reopened } = await editDeck({ presentation }, (opened) => {
       const created = createTemplateFamily(opened, family);
@@ -464,7 +464,7 @@ describe("template families", () => {
     [{ layouts: [{ name: "", slots: [] }] }, "A layout requires"],
     [{ layouts: [{ name: "n", slots: [slot, { ...slot, idx: "00" }] }] }, "Slots require"],
     [{ layouts: [{ name: "n", slots: [{ ...slot, offset: { ...offset, cx: 0 } }] }] }, "Slots require"],
-  ])("fault %# is refused with nothing written", async (change, message) => {
+  ])("an invalid template family is refused and writes nothing (%#)", async (change, message) => {
     const { original, saved } = await editDeck({}, (opened) =>
       expect(() => createTemplateFamily(opened, { ...family, ...change })).toThrow(message),
     );

@@ -19,7 +19,7 @@ import {
 import { parseCellSpans, tableRowGridCols } from "../../model/index.ts";
 import { FILL_TAGS, opaqueFillXml } from "../paint/fill.ts";
 import { applyTcPrEdit, type CellEdge } from "./cell-properties.ts";
-import { withoutOwnLetters } from "./own-letters.ts";
+import { withoutOwnTextFormats } from "./own-text-formats.ts";
 import type { CellAddress, TableStyleEdit } from "./style-edit.ts";
 
 const EMPTY_TC_PR = "<a:tcPr></a:tcPr>";
@@ -29,7 +29,7 @@ const CELL_FIELDS = ["shadingColor", "textColor", "bold", "borderPreset", "borde
 /** The XML of a table element with the edit applied. Throws for a bad colour; cells that don't exist are skipped. */
 export function patchTableStyleXml(xml: string, edit: TableStyleEdit): string {
   const styled = edit.tblPrXml === undefined ? patchTableFlags(xml, edit) : replaceTblPr(xml, edit.tblPrXml);
-  const table = edit.clearOwnLetters ? withoutOwnLetters(styled) : styled;
+  const table = edit.clearOwnTextFormats ? withoutOwnTextFormats(styled) : styled;
   const concernsCells = edit.clearDirectFormatting || CELL_FIELDS.some((field) => edit[field] !== undefined);
   return concernsCells ? patchCells(table, edit) : table;
 }
@@ -52,11 +52,13 @@ function patchTableFlags(xml: string, edit: TableStyleEdit): string {
 }
 
 function patchCells(xml: string, edit: TableStyleEdit): string {
-  const isReached = selectionOf(edit.cells);
-  const rims = edit.borderPreset === "outer" ? outlineEdges(xml, isReached) : [];
+  const isSelected = selectionOf(edit.cells);
+  const outerEdges = edit.borderPreset === "outer" ? outlineEdges(xml, isSelected) : [];
   return replaceElements(xml, "a:tr", (rowXml, row) =>
     replaceElements(rowXml, "a:tc", (cell, col) =>
-      isReached({ row, col }) ? patchCellProperties(patchCellText(cell, edit), edit, rims[row]?.[col] ?? []) : cell,
+      isSelected({ row, col })
+        ? patchCellProperties(patchCellText(cell, edit), edit, outerEdges[row]?.[col] ?? [])
+        : cell,
     ),
   );
 }
@@ -66,9 +68,10 @@ function selectionOf(cells: readonly CellAddress[] | undefined): (cell: CellAddr
   return ({ row, col }) => listed?.has(`${row},${col}`) ?? true;
 }
 
-function patchCellProperties(cell: string, edit: TableStyleEdit, rim: readonly CellEdge[]): string {
-  if (ownChild(cell, ["a:tcPr"])) return rewriteChildren(cell, ["a:tcPr"], (tcPr) => applyTcPrEdit(tcPr, edit, rim));
-  const added = applyTcPrEdit(EMPTY_TC_PR, edit, rim);
+function patchCellProperties(cell: string, edit: TableStyleEdit, outerEdges: readonly CellEdge[]): string {
+  if (ownChild(cell, ["a:tcPr"]))
+    return rewriteChildren(cell, ["a:tcPr"], (tcPr) => applyTcPrEdit(tcPr, edit, outerEdges));
+  const added = applyTcPrEdit(EMPTY_TC_PR, edit, outerEdges);
   return added === EMPTY_TC_PR ? cell : insertChildBefore(cell, ["a:extLst"], added);
 }
 

@@ -28,8 +28,8 @@ export interface TableStyleEdit {
   borderWidthEmu?: number | null;
   /** Removes all fills and borders of the cells themselves first. */
   clearDirectFormatting?: boolean;
-  /** Removes the colours and weights of all texts first, except for marked words. */
-  clearOwnLetters?: boolean;
+  /** Removes the colours and weights of all texts first, except for emphasised words. */
+  clearOwnTextFormats?: boolean;
   /** The cells to change. An "outer" border is around these. */
   cells?: readonly CellAddress[];
 }

@@ -74,5 +74,5 @@ function readRestyling(op: OpRecord): Restyling {
 /** A look for a table with texts, whose colours and weights would hide those of the look. */
 function replacing(look: CompiledTableStyle): Restyling {
   const { edit, ...definition } = restylingFor(look);
-  return { ...definition, edit: { ...edit, clearOwnLetters: true } };
+  return { ...definition, edit: { ...edit, clearOwnTextFormats: true } };
 }

@@ -37,7 +37,7 @@ async function withSlide(...shapes: string[]) {
   return { ...session, height };
 }
 
-test("a frame grows with its text in the same step, and never shrinks", async () => {
+test("a frame grows with its text in the same undo step, and never shrinks", async () => {
   const { edit, undo, height } = await withSlide(frame(2));
   const { transaction, revisionAfter } = await edit(retype(0, TALL_TEXT));
   expect([revisionAfter, transaction.records?.map(({ op }) => op.op)]).toEqual([1, ["setText", "setTransform"]]);
@@ -50,7 +50,7 @@ test("a frame grows with its text in the same step, and never shrinks", async ()
   expect(height("e_2")).toBe(HEIGHT);
 });
 
-test("an outline that keeps more free as it grows has its full height at once", async () => {
+test("an ellipse grows to its final height at once, though its text area depends on its size", async () => {
   const ellipse = frame(2).replace('prst="rect"', 'prst="ellipse"');
   const { edit, height } = await withSlide(ellipse);
   await edit(retype(0, TALL_TEXT));
@@ -59,7 +59,7 @@ test("an outline that keeps more free as it grows has its full height at once", 
   expect(height("e_2") / grown).toBeCloseTo(1, 3);
 });
 
-test("a frame that overflows already is left alone until its layout changes, or its slide is new", async () => {
+test("a frame that overflowed before an edit only grows if its own text layout changes, or on a new slide", async () => {
   const { edit, height } = await withSlide(frame(2, TALL_TEXT), frame(3));
   const setFont = (font: object) => ({ op: "setFont", target: { slide: 0, el: "e_2" }, font });
   await edit(setFont({ color: "#FF0000" }), retype(0, "other", "e_3"));
@@ -71,7 +71,7 @@ test("a frame that overflows already is left alone until its layout changes, or 
   expect(height("e_2")).toBeGreaterThan(HEIGHT);
 });
 
-test("moving a group grows its direct children only, and not in earlier versions", async () => {
+test("resizing a group grows the frames of its direct children only, and an undo restores them", async () => {
   const nested = groupXml([frame(5, TALL_TEXT)], { id: 4 });
   const { edit, undo, height } = await withSlide(groupXml([frame(3, TALL_TEXT), nested], { id: 2 }));
   await edit({ op: "setTransform", target: { slide: 0, el: "e_2" }, box: { x: 5, y: 5, cx: 3657600, cy: 914400 } });
@@ -81,7 +81,7 @@ test("moving a group grows its direct children only, and not in earlier versions
   expect(height("e_3")).toBe(HEIGHT);
 });
 
-test("a text that shrinks has its scale noted, anew after each change of its words or its size", async () => {
+test("the font scale of a text that shrinks is updated after each change of the text or the frame's size", async () => {
   const bodyPr = "<a:bodyPr><a:normAutofit/></a:bodyPr>";
   const title = shapeXml({ id: 2, box: [0, 0, 3000000, 1000000], text: "one", bodyPr });
   const { edit, undo, workspace, token } = await withSlide(title);
@@ -101,7 +101,7 @@ test("a text that shrinks has its scale noted, anew after each change of its wor
   expect(noted()).toBe(1);
 });
 
-test("a text shrinks once it is edited where the template has it so, and its untouched copy doesn't", async () => {
+test("a title shrinks when it is edited if its layout says so, but not when its slide is duplicated", async () => {
   const placeholder = 'type="title"';
   const bodyPr = "<a:bodyPr><a:normAutofit/></a:bodyPr>";
   const layout = { shapes: shapeXml({ id: 2, placeholder, box: [0, 0, 3000000, 1000000], text: "Title", bodyPr }) };
@@ -117,7 +117,7 @@ test("a text shrinks once it is edited where the template has it so, and its unt
 test.each([
   ["eaVert", "left"],
   ["vert270", "right"],
-])("a frame of %s text grows to the %s, by a column at a time", async (vert, side) => {
+])("a frame of %s text grows to the %s for more columns", async (vert, side) => {
   const { edit, workspace, token, height } = await withSlide(frame(2, "one", `vert="${vert}"`));
   const place = () => workspace.querySlideState(token, 0).elements[0]!.transform.offset;
   const before = place();
@@ -134,7 +134,7 @@ test.each([
   { op: "ungroupElement", target: { slide: 0, el: "e_3" } },
   { op: "setSlideSize", cx: 9144000, cy: 5143500 },
   { op: "applyTheme", name: "Serif", colors: {}, minorFont: "Georgia" },
-])("frames that can't be grown don't stand in the way of $op", async (op) => {
+])("frames that can't grow don't prevent $op", async (op) => {
   const nested = groupXml([frame(4, "one", 'vert="eaVert"'), groupXml([frame(6)], { id: 5 })], { id: 3 });
   const { edit } = await withSlide(frame(2, "one", 'vert="eaVert"'), nested);
   expect(await edit(op)).toMatchObject({ kind: "committed" });
@@ -166,7 +166,7 @@ test.each([
   expect(h).toBeGreaterThan(lines.length * 40);
 });
 
-test("a line in a frame without extent gets one", async () => {
+test("a frame without a size gets one when its text is edited", async () => {
   const title = shapeXml({ id: 2, box: [100, 100, 0, 0], text: "One", bodyPr: '<a:bodyPr wrap="none"/>' });
   const { workspace, token, revision } = await withSlide(title);
   const { accessToken } = await workspace.attachActorToAccess(token, agent());
@@ -175,7 +175,7 @@ test("a line in a frame without extent gets one", async () => {
   expect([x, cx > 500000]).toEqual([100, true]);
 });
 
-test("a line that an agent makes too long for the page shrinks rather than cover what stands right below", async () => {
+test("an agent's text that is too long for the page shrinks instead of wrapping over the element below", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="2800"/><a:t>One</a:t></a:r></a:p>';
   const bodyPr = '<a:bodyPr wrap="none"><a:spAutoFit/></a:bodyPr>';
   const title = shapeXml({ id: 2, box: [0, 0, 3000000, 520000], paragraphs, bodyPr });
@@ -189,7 +189,7 @@ test("a line that an agent makes too long for the page shrinks rather than cover
   expect(element?.text?.fontScale).toBeLessThan(1);
 });
 
-test("a heading that an agent makes longer ends above the frame of its text", async () => {
+test("a heading that an agent makes longer doesn't overlap the text below it", async () => {
   const heading = shapeXml({ id: 2, box: [0, 0, 1500000, 400000], text: "One" });
   const { workspace, token, revision } = await withSlide(
     heading,
@@ -204,7 +204,7 @@ test("a heading that an agent makes longer ends above the frame of its text", as
   expect(workspace.querySnapshot(token).outlineSlides[0]!.elements[0]?.text?.fontScale).toBeLessThan(1);
 });
 
-test("a bullet that an agent types where the list has its own is not shown twice", async () => {
+test("a bullet that an agent types in a list with bullets is removed", async () => {
   const bullet = '<a:pPr marL="342900" indent="-342900"><a:buChar char="•"/></a:pPr>';
   const paragraphs = ["Income", "- as it was"].map((text) => `<a:p>${bullet}<a:r><a:t>${text}</a:t></a:r></a:p>`);
   const list = shapeXml({ id: 2, box: [0, 0, 3000000, 3000000], paragraphs: paragraphs.join("") });
@@ -221,7 +221,7 @@ test("a bullet that an agent types where the list has its own is not shown twice
   expect(lines()).toEqual(["Sales", "- as it was", "-5 % costs"]);
 });
 
-test("typed bullets that stand in by different widths give the lines their levels", async () => {
+test("the indents before bullets that an agent types become list levels", async () => {
   const line = (text: string, level: number) =>
     `<a:p><a:pPr lvl="${level}" marL="${342900 * (level + 1)}" indent="-342900"><a:buChar char="•"/></a:pPr><a:r><a:t>${text}</a:t></a:r></a:p>`;
   const paragraphs = line("Speed", 0) + line("Nine days", 1) + line("Six days", 1);
@@ -252,7 +252,7 @@ test.each([
   expect(lines.map(({ bullet, runs }) => `${bullet?.type} ${runs.map(({ text }) => text).join("")}`)).toEqual(expected);
 });
 
-test("a title that an agent writes on a new page shrinks to its place", async () => {
+test("a title that an agent writes on a duplicated slide shrinks to fit its placeholder", async () => {
   const placeholder = 'type="title"';
   const title = shapeXml({ id: 2, placeholder, box: [0, 0, 3000000, 800000], text: "one" });
   const { workspace, token, revision } = await withSlide(title);
@@ -282,7 +282,7 @@ test.each([
   expect(scale).toBeLessThanOrEqual(most!);
 });
 
-test("a title that is too long for its place at the usual least size is set smaller still", async () => {
+test("a title that is too long for its placeholder even at the usual minimum size becomes still smaller", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 4500000, 750000], paragraphs });
   const { workspace, token, revision, height } = await withSlide(title);
@@ -295,7 +295,7 @@ test("a title that is too long for its place at the usual least size is set smal
   expect(height("e_2")).toBe(750000);
 });
 
-test("a title whose place has no room for a second line leaves no word alone on one", async () => {
+test("a title without room for a second line shrinks instead of wrapping its last word", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 6500000, 750000], paragraphs });
   const { workspace, token, revision } = await withSlide(title);
@@ -306,7 +306,7 @@ test("a title whose place has no room for a second line leaves no word alone on 
   expect(node).toMatchObject({ text: { lines: [expect.anything()] } });
 });
 
-test("a title with an empty line below its words isn't set smaller for that line", async () => {
+test("an empty line at the end of a title doesn't make it shrink", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4000"/><a:t>One</a:t></a:r></a:p><a:p><a:endParaRPr sz="4000"/></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 750000], paragraphs });
   const { workspace, token, revision } = await withSlide(title);
@@ -319,7 +319,7 @@ test("a title with an empty line below its words isn't set smaller for that line
 test.each<[string, Box, number]>([
   ["takes a second line", [0, 0, 7000000, 2000000], 48],
   ["doesn't get smaller where its frame was full", [0, 0, 4000000, 910000], 40],
-])("a title to which an agent gives larger type %s", async (_, box, size) => {
+])("a title to which an agent gives a larger font size %s", async (_, box, size) => {
   const paragraphs = '<a:p><a:r><a:rPr sz="3000"/><a:t>Summary: two decisions left to take</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box, paragraphs });
   const { workspace, token, revision } = await withSlide(title);
@@ -350,7 +350,7 @@ test("the panel behind one paragraph keeps its margins when an agent shortens th
   expect(height("e_3")).toBeLessThan(600000);
 });
 
-test("a long text between close neighbours doesn't become a column of single words", async () => {
+test("a long text between close neighbours doesn't wrap after every word", async () => {
   const paragraphs = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr sz="4000"/><a:t>Yes</a:t></a:r></a:p>';
   const answer = shapeXml({ id: 2, box: [5000000, 0, 1200000, 700000], paragraphs, bodyPr: '<a:bodyPr wrap="none"/>' });
   const { workspace, token, revision } = await withSlide(
@@ -376,7 +376,7 @@ test.each([
   ["shrink where both sides are taken", undefined, "<a:spAutoFit/>", [lower, beside], "shrunk"],
   ["shrink above a line with something beside them", undefined, "<a:normAutofit/>", [rule, beside], "shrunk"],
   ["make a frame higher where there is room below", undefined, "<a:spAutoFit/>", [], "higher"],
-])("longer words of an agent %s", async (_, placeholder, fit, others, outcome) => {
+])("longer text of an agent: %s", async (_, placeholder, fit, others, outcome) => {
   const paragraphs = '<a:p><a:r><a:rPr sz="2400"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({
     id: 2,
@@ -404,7 +404,7 @@ function drawnTexts({ nodes }: RenderSlide) {
   });
 }
 
-test("a longer title stays above its line, though its place reaches further down", async () => {
+test("a longer title doesn't cross the line below it, even if its placeholder extends further down", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="2400"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 6000000, 2000000], paragraphs });
   const { workspace, token, revision } = await withSlide(title, rule.replace('y="520000"', 'y="442000"'));
@@ -414,7 +414,7 @@ test("a longer title stays above its line, though its place reaches further down
   expect(drawnTexts(workspace.querySnapshot(token).slides[0]!)[0]!.lines).toBe(1);
 });
 
-test("a longer title stays in line with what stands below it, though its frame's middle is the page's", async () => {
+test("a longer title stays left-aligned with its subtitle, even if its frame is centred on the page", async () => {
   const px = (...box: Box) => box.map((each) => each * EMU_PER_PX) as unknown as Box;
   const title = shapeXml({
     id: 2,
@@ -432,7 +432,7 @@ test("a longer title stays in line with what stands below it, though its frame's
   expect(words!.lines).toBe(1);
 });
 
-test("columns that an agent makes too many for their frame are set smaller, until there are fewer", async () => {
+test("vertical text of an agent shrinks if it has too many columns for its frame, and grows again when shortened", async () => {
   const band = shapeXml({
     id: 2,
     box: [0, 0, 700000, 5000000],
@@ -452,7 +452,7 @@ test("columns that an agent makes too many for their frame are set smaller, unti
   expect(scales).toEqual([expect.toSatisfy((scale) => scale < 1), 1]);
 });
 
-test("columns in a frame without any room for them are set as small as can be read", async () => {
+test("vertical text in a frame that is far too narrow has half its font size", async () => {
   const bodyPr = '<a:bodyPr vert="eaVert"><a:normAutofit/></a:bodyPr>';
   const { edit, workspace, token } = await withSlide(
     shapeXml({ id: 2, box: [0, 0, 100000, 2000000], text: "年度总结", bodyPr }),
@@ -462,7 +462,7 @@ test("columns in a frame without any room for them are set as small as can be re
   expect(text!.fontScale).toBe(0.5);
 });
 
-test("a label that runs upwards beside a panel gets longer upwards", async () => {
+test("the frame of a rotated label is lengthened in the direction of its text", async () => {
   const box: Box = [1000000, 3000000, 1500000, 400000];
   const label = shapeXml({ id: 2, box, text: "Sales", bodyPr: "<a:bodyPr><a:spAutoFit/></a:bodyPr>" });
   // The label's frame, once turned, ends at 1950000.
@@ -484,7 +484,7 @@ test.each([
   ["as on the page itself", 1, 0],
   ["in its group's own measure", 2, 0],
   ["in their frame where the group is turned", 1, 5400000],
-])("an agent's words on a card in a group are fitted %s", async (_, unit, rot) => {
+])("an agent's text on a card in a group is fitted %s", async (_, unit, rot) => {
   const scaled = (...box: Box) => box.map((each) => each * unit) as unknown as Box;
   const shapes = [
     card(10, scaled(0, 0, 3000000, 2000000)),
@@ -513,7 +513,7 @@ test.each([
     false,
     ["Business customers", "Internationalisation", "Markets"],
   ],
-])("equal headings that an agent rewords stay equal where %s", async (_, fit, isFollowed, headings) => {
+])("headings of one size that an agent rewrites keep a common size where %s", async (_, fit, isFollowed, headings) => {
   const shapes = headings.flatMap((_, at) => {
     const x = at * 2000000;
     const bodyPr = `<a:bodyPr>${fit}</a:bodyPr>`;
@@ -534,7 +534,7 @@ test.each([
   expect(drawn.map((text) => text.scale)).toEqual(headings.map(() => scale));
 });
 
-test("an agent's words stay on their card, break no word, and are of one size with their peers", async () => {
+test("an agent's text fits its card without broken words, and has the same size as on the other cards", async () => {
   const texts = [0, 1, 2].map((at) => {
     const box: Box = [at * 2000000 + 100000, 600000, 1300000, 400000];
     const bodyPr = `<a:bodyPr>${at === 0 ? "" : "<a:normAutofit/>"}</a:bodyPr>`;
@@ -556,7 +556,7 @@ test("an agent's words stay on their card, break no word, and are of one size wi
   expect(short!.scale).toBe(long!.scale);
 });
 
-test("a row of boxes keeps one size where an agent writes a long word into one, and gets it back with a short one", async () => {
+test("all texts in a row of boxes shrink for a long word in one of them, and grow again when it is replaced", async () => {
   const outline = `<a:ln>${solidFillXml("1F4E79")}</a:ln>`;
   const boxes = [1900000, 1600000, 2400000].map((width, at) =>
     shapeXml({ id: 2 + at, box: [at * 2500000, 0, width, 900000], text: "Shops", properties: outline }),
@@ -581,7 +581,7 @@ test.each<[string, Box, readonly string[], [px: number, growth: number]]>([
   ["takes the room below", [0, 0, 3000000, 700000], [], [32, 1]],
   ["gets as large as fits above a line", [0, 0, 3000000, 480000], [rule], [23, 1]],
   ["that was too long already doesn't end smaller", [0, 6500000, 3000000, 100000], [], [16, 0]],
-])("a text to which an agent gives larger type %s", async (_, box, others, expected) => {
+])("a text to which an agent gives a larger font size %s", async (_, box, others, expected) => {
   const paragraphs = '<a:p><a:r><a:rPr sz="1200"/><a:t>Sales rose in all regions, as costs did</a:t></a:r></a:p>';
   const properties = `<a:ln>${solidFillXml("1F4E79")}</a:ln>`;
   const bodyPr = "<a:bodyPr><a:spAutoFit/></a:bodyPr>";
@@ -597,7 +597,7 @@ test.each<[string, Box, readonly string[], [px: number, growth: number]]>([
   expect([px, Math.sign(height("e_2") - box[3])]).toEqual(expected);
 });
 
-test("figures on cards that an agent makes narrower stay whole, and of one size", async () => {
+test("numbers on cards that an agent makes narrower shrink to a common size instead of wrapping", async () => {
   const figures = ["$18.4M", "71%"].map((text, at) => {
     const paragraphs = `<a:p><a:r><a:rPr sz="4000"/><a:t>${text}</a:t></a:r></a:p>`;
     return shapeXml({ id: 2 + at, box: [at * 3000000, 0, 2600000, 2000000], paragraphs });
@@ -622,7 +622,7 @@ test("figures on cards that an agent makes narrower stay whole, and of one size"
   expect(peer).toEqual(figure);
 });
 
-test("a figure stays on one line with its unit where an agent makes its group narrower, and the row has one size", async () => {
+test("a number isn't separated from its unit when an agent makes its group narrower, and the row has one font size", async () => {
   const groups = ["12.84 亿元", "71%"].map((text, at) => {
     const box: Box = [at * 3000000, 0, 2600000, 2000000];
     const paragraphs = `<a:p><a:r><a:rPr sz="2800"/><a:t>${text}</a:t></a:r></a:p>`;
@@ -652,7 +652,7 @@ test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   ["beside it", LONG, [7000000, 0, 2000000, 1500000], { x: 0, cx: 6885700, cy: 1500000 }],
   ["below it", LONG, [1500000, 1000000, 7500000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],
   ["that it doesn't reach", "Short", [7000000, 0, 2000000, 1500000], { x: 0, cx: 9000000, cy: 1500000 }],
-])("an agent's words keep clear of the picture %s", async (_, words, picture, place) => {
+])("an agent's title and the picture %s don't overlap", async (_, words, picture, place) => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4800"/><a:t>One</a:t></a:r></a:p>';
   const bodyPr = '<a:bodyPr anchor="b"/>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs, bodyPr });
@@ -672,7 +672,7 @@ test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   expect(offset).toMatchObject(place);
 });
 
-test("a centred title keeps clear of the template's logo, and in the middle", async () => {
+test("a longer centred title doesn't overlap the layout's logo, and stays centred", async () => {
   const paragraphs = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr sz="4400"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs });
   const logo = shapeXml({ id: 3, box: [8000000, 200000, 900000, 900000], properties: solidFillXml("EF6C00") });
@@ -692,7 +692,7 @@ test("a centred title keeps clear of the template's logo, and in the middle", as
   expect(Math.abs(x + cx / 2 - 4500000)).toBeLessThan(10000);
 });
 
-test("an agent's words don't run across a picture that the old ones touched", async () => {
+test("a longer title doesn't overlap a picture, even if the old title touched it", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="4800"/><a:t>One</a:t></a:r></a:p>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs });
   const shapes = [title, pictureXml("rId2", { id: 3, box: [1100000, 0, 2500000, 1500000] })];
@@ -704,13 +704,13 @@ test("an agent's words don't run across a picture that the old ones touched", as
   expect(workspace.querySlideState(token, 0).elements[0]?.transform.offset.x).toBeGreaterThan(3600000);
 });
 
-test("a new theme grows no frame that its text had outgrown before", async () => {
+test("a new theme doesn't resize a frame whose text overflowed before", async () => {
   const { edit, height } = await withSlide(frame(2, TALL_TEXT));
   await edit({ op: "applyTheme", name: "Serif", colors: {}, minorFont: "Georgia" });
   expect(height("e_2")).toBe(HEIGHT);
 });
 
-test("a title that was too tall shrinks once the page's edge would cut its new words off", async () => {
+test("a title that overflowed before shrinks if its new text would extend beyond the page", async () => {
   const paragraphs = '<a:p><a:r><a:rPr sz="3200"/><a:t>Basics of the\nMaster</a:t></a:r></a:p>';
   const bodyPr = '<a:bodyPr anchor="ctr"><a:noAutofit/></a:bodyPr>';
   const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 700000], paragraphs, bodyPr });
@@ -783,7 +783,7 @@ test.each([
   expect(marks.map(({ transform: { offset } }) => rowOf(offset.y + offset.cy / 2))).toEqual(expected);
 });
 
-test("highlighted cells keep their look when an agent sorts the rows, and bands stay", async () => {
+test("when an agent sorts table rows, highlighted texts keep their formats, and banded rows stay in place", async () => {
   const table = tableXml(["Site Rent", "Leeds 5", "Derby 9"].map((row) => row.split(" ")));
   const { workspace, token, revision } = await withSlide(table);
   const { accessToken } = await workspace.attachActorToAccess(token, agent());
@@ -821,7 +821,7 @@ test.each([
   ["amounts", ["2025", "150", "70"], "right", undefined],
   ["names", ["Owner", "Ada Byron", "Grace Hopper"], "left", undefined],
   ["amounts, filled later", ["2025", "150", "70"], "right", "later"],
-])("a new column of %s looks like those of its kind, and the table stays as wide", async (_, texts, align, later) => {
+])("a new column of %s is aligned like similar ones, and the table keeps its width", async (_, texts, align, later) => {
   const rows = [
     ["Branch", "2024", "Remarks"],
     ["North", "120", "Two new customers"],
@@ -857,7 +857,7 @@ test.each([
   expect(new Set(lines)).toEqual(new Set([1]));
 });
 
-test("a new column is centred among centred ones, and as wide as those that are equally wide", async () => {
+test("a new column is centred if the others are, and has the width that others have in common", async () => {
   const rows = [
     ["Workstream", "Decision", "2027", "2028"],
     ["Pricing", "Approved by the board in June", "Design", "Run"],

@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
-import { drawable } from "../../drawing/index.ts";
+import { requireContext } from "../../drawing/index.ts";
 import { pixelsOf } from "./paint.ts";
 
 interface FilmProps {
@@ -31,7 +31,7 @@ export function Film({ slide, width, pixelWidth, take, durationMs, paint, onEnd 
     return () => clearTimeout(timer);
   }, [take, durationMs]);
   useLayoutEffect(() => {
-    const ctx = drawable(canvas.current?.getContext("2d") ?? null);
+    const ctx = requireContext(canvas.current?.getContext("2d") ?? null);
     let request = 0;
     const frame = () => {
       const timeMs = Math.min(performance.now() - startedAt.current, durationMs ?? 0);

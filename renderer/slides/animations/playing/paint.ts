@@ -14,7 +14,7 @@ import {
 } from "../../../../pptx-runtime/paint/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
-import { drawable, pageSurface } from "../../drawing/index.ts";
+import { pageSurface, requireContext } from "../../drawing/index.ts";
 import { boundsOfFrames, isShape } from "../../editor/index.ts";
 import { type AnimationState, REST } from "./effects.ts";
 import { type AnimationStates, targetKey } from "./timeline.ts";
@@ -37,7 +37,7 @@ export function pixelsOf({ widthPx, heightPx }: RenderSlide, pixelWidth: number)
 /** Makes a canvas, `pixelWidth` wide, on which `paint` draws in the slide's pixels. */
 export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Paint): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement("canvas"), pixelsOf(slide, pixelWidth));
-  const ctx = drawable(canvas.getContext("2d"));
+  const ctx = requireContext(canvas.getContext("2d"));
   ctx.scale(canvas.width / slide.widthPx, canvas.height / slide.heightPx);
   paint(ctx);
   return canvas;
@@ -72,7 +72,7 @@ export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySe
  */
 export function unseenContext(slide: RenderSlide, pixelWidth: number): CanvasRenderingContext2D {
   const { width, height } = pixelsOf(slide, pixelWidth);
-  const ctx = drawable(document.createElement("canvas").getContext("2d"));
+  const ctx = requireContext(document.createElement("canvas").getContext("2d"));
   ctx.scale(width / slide.widthPx, height / slide.heightPx);
   return ctx;
 }

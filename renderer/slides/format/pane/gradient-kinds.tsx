@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { paintFill, rectFigure } from "../../../../pptx-runtime/paint/index.ts";
 import { defineMessages, Field, Gallery } from "../../../ui-kit/index.ts";
-import { drawable, pageSurface } from "../../drawing/index.ts";
+import { pageSurface, requireContext } from "../../drawing/index.ts";
 import styles from "../format.module.css";
 import type { Gradient, GradientKind } from "../gradient.ts";
 import { optionsOf } from "./fields.tsx";
@@ -21,7 +21,7 @@ const BOX = { w: 68, h: 44 };
 function KindPreview({ kind, stops }: Pick<Gradient, "kind" | "stops">) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {
-    const surface = pageSurface(drawable(canvas.current?.getContext("2d") ?? null));
+    const surface = pageSurface(requireContext(canvas.current?.getContext("2d") ?? null));
     const spread = kind !== "linear" && { radial: true as const, path: kind, center: { x: 0.5, y: 0.5 } };
     surface.ctx.clearRect(0, 0, BOX.w, BOX.h);
     paintFill(

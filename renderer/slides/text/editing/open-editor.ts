@@ -17,7 +17,7 @@ import {
 import { isStepping, redo, stepDocument, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";
 import { copiedCells, fillCells } from "../copied-cells.ts";
-import { isHoldingTyping, nextHeld } from "../early-typing.tsx";
+import { isHoldingTyping, nextHeldTyping } from "../early-typing.tsx";
 import { withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
 import { pasteAside } from "../paste-aside.ts";
@@ -129,7 +129,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     const edited = () => editor.getState().editing ?? editor.getState().editingCell;
     const target = edited();
     while (!isCommandAwaited() && edited() === target) {
-      const input = nextHeld();
+      const input = nextHeldTyping();
       if (input === undefined) return;
       takeInput(view, input);
     }

@@ -120,7 +120,7 @@ test("cells that return when an agent's deletion is undone are known to the agen
   expect(await write(deletion)).toMatchObject({ ok: false, error: { message } });
 });
 
-test("an agent hears what the person has done to the sheets, also with the call that fails for it, and not of its own", async () => {
+test("an agent is told which sheets the person has added, renamed or removed, also in the error of a failed call", async () => {
   const { ask, send, ready, runtime, save } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -151,7 +151,7 @@ test("an agent hears what the person has done to the sheets, also with the call 
   );
 });
 
-test("what the person types while a plan is carried out is theirs, too", async () => {
+test("text that the person types during an agent's plan is protected, too", async () => {
   const { ask, send, ready, surface, runtime, sheet } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();
@@ -169,7 +169,7 @@ test("what the person types while a plan is carried out is theirs, too", async (
   });
 });
 
-test("rows go in beside what the person types, and only what would replace that is refused", async () => {
+test("an agent can insert and sort rows beside a cell that the person has typed, but not replace its content", async () => {
   const { ask, send, ready, sheet } = await connect();
   send("handshake", HANDSHAKE);
   await expect.poll(() => ready).toHaveBeenCalled();

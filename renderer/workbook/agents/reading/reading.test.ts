@@ -40,7 +40,7 @@ test("formulas are traced both ways, over sheets and after rows have moved", asy
   });
 });
 
-test("statistics tell numbers from texts, and stop telling values apart when there are too many", () => {
+test("statistics count numbers and texts separately, and stop counting distinct values when there are too many", () => {
   const collector = collectValueStatistics();
   for (const value of [1, 2, "a", null, 1]) collector.add(value);
   expect(collector.finish(1)).toEqual({
@@ -68,7 +68,7 @@ test("a frequent account number is reported without zeros in place of lost digit
   expect(collector.finish(1).topValues).toEqual([{ value, count: 1 }]);
 });
 
-test("formats in words", () => {
+test("a cell's format is described in words", () => {
   expect(describeFormat({ wrapText: true, fillColor: "#FFEE00", bold: true })).toBe("bold, fill #FFEE00, wrap");
   expect(describeFormat({})).toBe("(none)");
 });

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import { sheetXml, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { installCopiedRuleOrder } from "../../grid-extensions/guards/copied-rules.ts";
+import { installCopiedRuleOrder } from "../../grid-extensions/rules/copied-rules.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { zeroSatisfies } from "./comparisons.ts";
 import { evaluateConstantArithmetic } from "./constant-arithmetic.ts";

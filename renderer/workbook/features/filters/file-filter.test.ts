@@ -188,7 +188,7 @@ test("a date in a comparison is converted to the number that cells contain", asy
   }
 });
 
-test.each([1, 2])("rows come back with the column by which they were filtered, of %i", async (columns) => {
+test.each([1, 2])("deleting the filtered column shows all rows again (columns in the filter: %i)", async (columns) => {
   const cell = (row: number, column: string) => `<c r="${column}${row}"><v>${row}</v></c>`;
   const rows = [1, 2, 3, 4].map(
     (row) =>

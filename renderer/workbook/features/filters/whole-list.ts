@@ -1,9 +1,9 @@
 import type { ICommandInfo } from "@univerjs/core";
 import { SheetsFilterService, SmartToggleSheetsFilterCommand } from "@univerjs/sheets-filter";
 import { isRecord } from "../../../../shared/index.ts";
-import { areResultsComing, holdsResults, resultsForChange } from "../../formulas/index.ts";
+import { areResultsPending, holdsResults, resultsForChange } from "../../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
-import { isSheetComing, runOnWholeSheets, untilSheetIsWhole } from "../../reading/index.ts";
+import { isSheetLoading, runOnWholeSheets, untilSheetIsWhole } from "../../reading/index.ts";
 import { type LazyWorkbook, type MessageSink, type Ref, readyToOpen } from "../../view/index.ts";
 import { OPEN_PANEL } from "./typed-dates.ts";
 
@@ -30,7 +30,7 @@ export function filterWholeLists(
     setMessage,
     needsWhole: ({ id }) => NEEDS_LIST.includes(id),
     isComing: (lazy, sheetId, command) =>
-      isSheetComing(lazy, sheetId) || (areResultsComing(runtime, lazy, sheetId) && showsResults(command)),
+      isSheetLoading(lazy, sheetId) || (areResultsPending(runtime, lazy, sheetId) && showsResults(command)),
     async untilThere(lazy, sheetId, command) {
       async function untilRead(context: { readonly setMessage: MessageSink }): Promise<boolean> {
         await untilSheetIsWhole(lazy, sheetId, context.setMessage);

@@ -8,7 +8,7 @@ import { deferred } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea, type CellScalar } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { settleLastEntry, readingTexts as t } from "../../reading/index.ts";
-import { asComingChange, type LazyWorkbook, type MessageSink } from "../../view/index.ts";
+import { asPendingChange, type LazyWorkbook, type MessageSink } from "../../view/index.ts";
 import { changesToCompute } from "../engine/calculation-slices.ts";
 import { cellsWithFormulas } from "../engine/formula-cells.ts";
 import { isErrorText } from "../error-texts.ts";
@@ -29,7 +29,7 @@ function lacksResults(lazy: LazyWorkbook | undefined, sheetId: string): boolean 
 }
 
 /** Whether some results of a sheet are outdated or missing. */
-export const areResultsComing = (runtime: GridRuntime, lazy: LazyWorkbook | undefined, sheetId: string) =>
+export const areResultsPending = (runtime: GridRuntime, lazy: LazyWorkbook | undefined, sheetId: string) =>
   changesToCompute(runtime).length > 0 || lacksResults(lazy, sheetId);
 
 /** Whether the area has formulas, or results that were spilled from elsewhere. */
@@ -52,7 +52,7 @@ export async function untilResultsAreThere(
   sheetId: string,
   setMessage: MessageSink,
 ): Promise<void> {
-  if (!areResultsComing(runtime, lazy, sheetId)) return;
+  if (!areResultsPending(runtime, lazy, sheetId)) return;
   let isAnnounced = false;
   // Without a workbook, this doesn't wait for other sheets to be loaded.
   await settleLastEntry(runtime, lacksResults(lazy, sheetId) ? lazy : undefined, () => {
@@ -82,7 +82,7 @@ export async function resultsForChange(
   sheetId: string,
   setMessage: MessageSink,
 ): Promise<boolean> {
-  if (!areResultsComing(runtime, lazy, sheetId)) return true;
+  if (!areResultsPending(runtime, lazy, sheetId)) return true;
   const calledOff = deferred<false>();
   let isWanted = true;
   const one: Waiting = {
@@ -97,7 +97,7 @@ export async function resultsForChange(
   const tell: MessageSink = (message) => isWanted && setMessage(message);
   try {
     const areThere = untilResultsAreThere(runtime, lazy, sheetId, tell).then(() => true);
-    return await asComingChange(Promise.race([calledOff.promise, areThere]));
+    return await asPendingChange(Promise.race([calledOff.promise, areThere]));
   } finally {
     waiting.splice(waiting.indexOf(one), 1);
   }

@@ -26,7 +26,7 @@ test("the stored result of an unsupported function remains until its sources cha
   runtime.univer.dispose();
 });
 
-test.each(["the sheet", "the row"])("a total that has lost %s which it reads says so at once", async (lost) => {
+test.each(["the sheet", "the row"])("a formula shows #REF! at once when %s that it reads is deleted", async (lost) => {
   const month = { name: "May", rows: '<row r="3"><c r="A3"><v>5</v></c></row>' };
   const total = { name: "Year", rows: '<row r="1"><c r="A1"><f>May!A3</f><v>5</v></c></row>' };
   const { runtime, workbook } = await openLoaded(smallWorkbook([month, total]), installFormulaEngine);

@@ -169,7 +169,7 @@ test("formulas of the file keep their results until a source changes, and then o
   runtime.univer.dispose();
 });
 
-test("formulas follow many cells that are written at once, also where their own results were", async () => {
+test("formulas are calculated again after many cells were written at once, also over a spilled result", async () => {
   const { runtime, sheet, shownIn } = await gridWithFile();
   const uninstall = installWholeCells();
   const write = (cells: WholeCells) =>

@@ -84,7 +84,7 @@ const PLACES = [
   ["C", "$D$1"],
 ];
 
-test("formulas follow all that stands in them, also in functions that find cells", async () => {
+test("formulas are calculated again after a change of any of their cells, also in functions such as INDEX", async () => {
   const names = PLACES.map(
     ([v, k]) => `<definedName name="到${v}">Data!$${v}$1:INDEX(Data!$${v}$1:$${v}$6,Data!${k})</definedName>`,
   );
@@ -112,7 +112,7 @@ test("formulas follow all that stands in them, also in functions that find cells
   runtime.univer.dispose();
 });
 
-test("conditional formats follow the end of a range that is computed, each from its own row", async () => {
+test("conditional formats are updated when the computed end of a range in their formula changes", async () => {
   const { sheet, workbook, runtime, calculation } = await openComputed(smallWorkbook([{ rows: "" }]));
   sheet.getRange("A1:E3").setValues([
     [1, 1, 1, "", 1],

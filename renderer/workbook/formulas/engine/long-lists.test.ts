@@ -85,7 +85,7 @@ test("a cell that moves right after its change is computed in its new place", as
   runtime.univer.dispose();
 });
 
-test("the engine gets the present formulas, and the same object as long as none changes", async () => {
+test("the engine gets the current formulas, in the same object as long as none has changed", async () => {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="shared" si="0" ref="B1:B3">A1*2</f><v>2</v></c></row>
     <row r="2"><c r="A2"><v>2</v></c><c r="B2"><f t="shared" si="0"/><v>4</v></c></row>
     <row r="3"><c r="A3"><v>3</v></c><c r="B3"><f t="shared" si="0"/><v>6</v></c></row>`;

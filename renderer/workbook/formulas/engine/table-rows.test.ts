@@ -77,7 +77,7 @@ test("formulas follow a column whose heading is typed over, and undo gives it it
   runtime.univer.dispose();
 });
 
-test("formulas whose rows get other stripes go on to follow the cells that they read", async () => {
+test("formulas in table rows are still calculated after the rows got other stripe colours", async () => {
   const record = (row: number) =>
     `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*10</f><v>${row * 10}</v></c></row>`;
   const rows = `<row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>${[3, 4, 5].map(record).join("")}`;

@@ -15,7 +15,7 @@ test.each([
   ["SUM(Data!3:3)", 7, "A3"],
   ["SUMIF(Data!A2:A5,&quot;&gt;3&quot;,Data!B2)", 7, "B4"],
   ["SUM(Data!A2:Data!A4)", 27, "A3"],
-] as const)("%s follows cells that it doesn't name", async (text, expected, changed?: string) => {
+] as const)("%s is updated when cells change that it reads indirectly", async (text, expected, changed?: string) => {
   const rows = Array.from({ length: 12 }, (_, at) => `<row r="${at + 1}">${number(`A${at + 1}`, (at + 1) ** 2)}</row>`);
   const bytes = smallWorkbook([
     { name: "Totals", rows: `<row r="1">${formula("A1", text)}</row>` },
@@ -32,7 +32,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("a total over the results of one formula has them all, also when others read one of them before", async () => {
+test("a sum over a spilled result is complete, also if another formula reads a part of it first", async () => {
   const rows = [1, 2, 3].map((row) => {
     const spilled = '<c r="C1" cm="1"><f t="array" ref="C1:C3">A1:A3*2</f></c>';
     return `<row r="${row}">${number(`A${row}`, row)}${row === 1 ? spilled + formula("E1", "SUM(C1:C3)") : ""}</row>`;

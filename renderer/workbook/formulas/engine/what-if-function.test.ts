@@ -28,7 +28,7 @@ const model = [
 ];
 const steps = row(1, formula("A1", "Loan!A1*Loan!B1")) + row(2, formula("A2", "A1/12*Loan!C1"));
 
-test("what-if tables follow their model, and are saved as what they were", async () => {
+test("what-if tables are calculated again after a change, and still saved as what-if tables", async () => {
   const sheets = [
     { name: "Loan", rows: model.join("") },
     { name: "Steps", rows: steps },

@@ -44,7 +44,7 @@ const FORMULAS: readonly (readonly [formula: string, before: unknown, after: unk
   ['=SUMPRODUCT((B1:B900="tea")*1)', 3, 3],
 ];
 
-test("formulas over long columns see what stands there, also after it has changed", async () => {
+test("formulas over whole columns are correct, also after their cells have changed", async () => {
   const { univer, api } = createHeadlessGrid();
   const workbook = api.createWorkbook({
     id: "book",

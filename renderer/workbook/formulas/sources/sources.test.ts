@@ -15,7 +15,7 @@ const rows = Array.from(
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a formula reads what the grid has not loaded, and what was edited there", async () => {
+test("a formula includes cells that the grid hasn't loaded, with their unsaved edits", async () => {
   const opened = await openWorkbookBytes(smallWorkbook([{ rows: rows.join("") }]), "long.xlsx");
   const lazy = createLazyWorkbook(opened.file, false);
   const readWorkbookRange = vi.fn(async ({ sessionId: _, ...request }: WorkbookRangeRequest) =>

@@ -2,7 +2,7 @@ import { SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
 import { toast } from "../../../ui-kit/index.ts";
-import { areResultsComing, holdsResults, untilResultsAreThere } from "../../formulas/index.ts";
+import { areResultsPending, holdsResults, untilResultsAreThere } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
 import { t } from "../texts.ts";
@@ -23,7 +23,7 @@ export function installComputedCopies(runtime: GridRuntime, { lazyWorkbookRef }:
       const sheet = workbook?.getActiveSheet();
       const selection = selections.getCurrentLastSelection();
       const lazy = lazyWorkbookRef.current ?? undefined;
-      if (!workbook || !sheet || !selection || !areResultsComing(runtime, lazy, sheet.getSheetId()))
+      if (!workbook || !sheet || !selection || !areResultsPending(runtime, lazy, sheet.getSheetId()))
         return copy(options);
       if (!holdsResults(runtime, sheet, selection.range)) return copy(options);
       const copySelected = keepSelectedCells(runtime);

@@ -30,7 +30,7 @@ import {
 import { AutoFillUIController } from "@univerjs/sheets-ui";
 import { wordsFor } from "../../../ui-kit/index.ts";
 import { type Disposer, type GridRuntime, hasContent, inReverse, wrapMethod } from "../../grid/index.ts";
-import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
+import { isSheetLoading, untilSheetIsWhole } from "../../reading/index.ts";
 import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 import { areListed, nextInList, nextInYear } from "./filled-cycles.ts";
@@ -348,7 +348,7 @@ function fillBesideNeighbours({ api }: GridRuntime, book: Ref<LazyWorkbook>): Di
     const sheet = api.getActiveWorkbook()?.getActiveSheet().getSheet();
     const lazy = book.current;
     if (!sheet) return source;
-    if (!lazy || !isSheetComing(lazy, sheet.getSheetId())) return besideNeighbours(sheet, source);
+    if (!lazy || !isSheetLoading(lazy, sheet.getSheetId())) return besideNeighbours(sheet, source);
     fillOnceWhole(lazy, sheet, source).catch((error: unknown) => setMessage(wordsFor(error)));
     return source;
   });

@@ -10,7 +10,7 @@ export const isInPanelFormula = (): boolean => document.activeElement?.id.includ
  * of the shown sheet is protected, although that isn't the edited cell. A sheet that was never shown has no selected
  * cell, which counts as protected. Whether the edited cell is protected was already checked when its editor opened.
  */
-export function letFormulasGoOn({ univer }: GridRuntime): Disposer {
+export function allowFormulasAcrossSheets({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   return wrapMethod(
     injector.get(SheetPermissionCheckController),

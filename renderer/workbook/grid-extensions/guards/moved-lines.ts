@@ -20,7 +20,7 @@ import {
   refuseCommand,
   wrapMethod,
 } from "../../grid/index.ts";
-import { type FilterChanges, filterControllerOf, hideRecords } from "./filter-controller.ts";
+import { type FilterChanges, filterControllerOf, hideRecords } from "../tables/filter-controller.ts";
 
 type Move = IMoveRowsCommandParams | IMoveColsCommandParams;
 

@@ -51,8 +51,8 @@ import {
 } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { cellsWritten } from "../clipboard/typed-texts.ts";
+import { filterControllerOf } from "../tables/filter-controller.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { filterControllerOf } from "./filter-controller.ts";
 import { mergeControllerOf } from "./merge-controller.ts";
 import { keepingMergedContents } from "./merged-contents.ts";
 

@@ -28,7 +28,7 @@ interface Row {
 }
 
 /** A stable merge sort in slices. */
-export function* inOrder<Item>(items: readonly Item[], compare: (a: Item, b: Item) => number): LongWork<Item[]> {
+export function* mergeSort<Item>(items: readonly Item[], compare: (a: Item, b: Item) => number): LongWork<Item[]> {
   let runs: Item[][] = [];
   for (let at = 0; at < items.length; at += ROWS_AT_ONCE) {
     runs.push(items.slice(at, at + ROWS_AT_ONCE).sort(compare));
@@ -109,12 +109,12 @@ export function* stepsOf(order: readonly number[], rowsAtOnce: number): LongWork
     step.back[before] = row;
     count++;
   }
-  let looked = 0;
+  let visited = 0;
   for (const first of order.keys()) {
     let waiting = first;
     for (let row = first; !isPlaced[row]; ) {
       isPlaced[row] = 1;
-      if (++looked % ROWS_AT_ONCE === 0) yield ORDER_SHARE;
+      if (++visited % ROWS_AT_ONCE === 0) yield ORDER_SHARE;
       const before = order[row] ?? row;
       if (before === first) {
         if (row !== first) put(row, waiting);
@@ -213,9 +213,9 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
       rows.push(row);
       list.push({ row, keys: orderRules.map(({ colIndex }) => sheet.getCellRaw(row, colIndex)) });
     }
-    const ordering = inOrder(list, compare);
-    let step = ordering.next();
-    for (; !step.done; step = ordering.next()) yield step.value * ORDER_SHARE;
+    const sorting = mergeSort(list, compare);
+    let step = sorting.next();
+    for (; !step.done; step = sorting.next()) yield step.value * ORDER_SHARE;
     const order = yield* orderOf(range, rows, step.value);
     const steps = yield* stepsOf(order, CELLS_AT_ONCE);
     const target = { unitId, subUnitId };

@@ -2,13 +2,13 @@ import { CFValueType, ConditionalFormattingService } from "@univerjs/sheets-cond
 import { afterEach, expect, test, vi } from "vitest";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openComputed } from "../../saving/testing/edit-and-compare.ts";
-import { lookAtResultsBeside } from "./results-beside.ts";
+import { includeSpilledResults } from "./results-beside.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
 test("data bars show the spilled results of an array formula", async () => {
   const { sheet, workbook, runtime, calculation } = await openComputed(smallWorkbook([{}]));
-  const restore = lookAtResultsBeside(runtime);
+  const restore = includeSpilledResults(runtime);
   sheet.getRange("A1:A2").setValues([[50], [100]]);
   sheet.getRange("C1").setValue("=SORT(A1:A2)");
   const rule = sheet.newConditionalFormattingRule().setDataBar({

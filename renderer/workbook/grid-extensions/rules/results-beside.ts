@@ -15,7 +15,7 @@ interface RuleLooks extends Pick<ConditionalFormattingViewModel, "markRuleDirty"
 }
 
 /** Makes data bars, colour scales and other rules include spilled results. */
-export function lookAtResultsBeside({ univer }: GridRuntime): Disposer {
+export function includeSpilledResults({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const looks: RuleLooks = injector.get(ConditionalFormattingViewModel) as never;
   const rules = injector.get(ConditionalFormattingRuleModel);

@@ -38,8 +38,8 @@ import {
   wrapMethod,
 } from "../../grid/index.ts";
 import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
-import { filterControllerOf, hideRecords } from "../guards/filter-controller.ts";
 import { worksheetAt } from "../worksheet-at.ts";
+import { filterControllerOf, hideRecords } from "./filter-controller.ts";
 
 const t = defineMessages({
   needsHeadings: [

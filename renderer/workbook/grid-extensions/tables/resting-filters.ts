@@ -38,9 +38,9 @@ import {
   wrapMethod,
 } from "../../grid/index.ts";
 import { hooksFor, markFilterChange, restingFilters } from "../../journal/index.ts";
-import { isSheetComing } from "../../reading/index.ts";
+import { isSheetLoading } from "../../reading/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { hideRecords } from "../guards/filter-controller.ts";
+import { hideRecords } from "./filter-controller.ts";
 import { joinStep } from "./writing-steps.ts";
 
 /** A step that changes the filters of a sheet's tables. */
@@ -329,7 +329,7 @@ export function moveFilterWithUse(runtime: GridRuntime, lazyWorkbookRef: Ref<Laz
     const sheet = FILTER_USES.has(command.id) ? runtime.api.getActiveWorkbook()?.getActiveSheet() : undefined;
     const table = state && sheet && restingTable(state, sheet, command);
     // The hidden rows are known only when the whole sheet is loaded. The command is repeated then.
-    if (table && !isSheetComing(state, sheet.getSheetId()))
+    if (table && !isSheetLoading(state, sheet.getSheetId()))
       whileWritingFile(() => moveFilter(runtime, state, sheet, table));
   });
   return inReverse([

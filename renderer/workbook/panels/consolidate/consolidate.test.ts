@@ -9,7 +9,7 @@ test("labels that aren't loaded don't count as empty", async () => {
   expect(target.sheet.getRange("A2").getRawValue()).toBeNull();
 });
 
-test.each([true, false])("headings stay texts, by labels: %s", async (byLabels) => {
+test.each([true, false])("consolidating copies headings as texts, by labels: %s", async (byLabels) => {
   const { context, target } = await openLargeList(20);
   const { sheet } = target;
   const month = (units: number, price: number) => [
@@ -28,7 +28,7 @@ test.each([true, false])("headings stay texts, by labels: %s", async (byLabels) 
   expect(written.getFormulas()[1]?.[1]).toMatch(/^=SUM/);
 });
 
-test("labels of any letters are found as they stand", async () => {
+test("labels with comparison signs and wildcards are matched literally", async () => {
   const { context, target } = await openLargeList(20);
   const { sheet } = target;
   const labels = ["<30天", ">90天", "A*", "AB", "10~20万", "B?", "=坏账"];
@@ -41,7 +41,7 @@ test("labels of any letters are found as they stand", async () => {
   await expect.poll(() => sheet.getRange("I1:I7").getRawValues().flat()).toEqual(labels.map((_, at) => 10 ** at));
 });
 
-test("days stay days, and are found by them, whatever of them is shown", async () => {
+test("dates as labels are matched by their full value, even if only the month is shown", async () => {
   const { context, target } = await openLargeList(20);
   const { sheet } = target;
   const days = sheet.getRange("D1:E3").setValues([

@@ -62,7 +62,7 @@ test.each([
   expect(parseSeriesNumber(text, true)).toBe(value);
 });
 
-test("each column goes on from its own numbers, and one without any stays as it is", () => {
+test("each column is continued from its own number, and a column without numbers isn't changed", () => {
   const matrix = [
     [1, "x", 10],
     [null, null, null],
@@ -80,7 +80,7 @@ test.each<[string, Partial<FillOptions>]>([
   ["with a step of zero", { step: 0 }],
   ["with a step too small for its numbers", { step: 1e-20 }],
   ["of dates that don't move on", { type: "date", dateUnit: "month", step: 0 }],
-])("from one cell, a series %s never reaches its end, and fills nothing", (_, options) => {
+])("a series %s never reaches its stop value, so that it fills nothing beyond the selection", (_, options) => {
   expect(fillSeriesBlocks([[5]], { ...LINEAR, stop: 9, ...options }, 1_000_000)).toEqual([]);
   const selected = [[5], [null], [null]];
   const filled = fillSeriesBlocks(selected, { ...LINEAR, stop: 9, ...options });

@@ -10,7 +10,7 @@ const BOOK = smallWorkbook([
   },
 ]);
 
-test("goal seek is a single edit, and its search none", async () => {
+test("goal seek changes the cell in a single edit, and a failed search changes nothing", async () => {
   const { runtime, workbook, sheet, surface, pending } = await openForAgents(BOOK);
   const context = { ...surface.view, setMessage() {}, setPendingEdits() {} };
   const range = sheet.getRange("A1");

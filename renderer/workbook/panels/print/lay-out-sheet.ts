@@ -13,7 +13,7 @@ import { computeRuleFormulas } from "../../grid-extensions/index.ts";
 import { type PageSetup, sheetInFile } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { settleLastEntry } from "../../reading/index.ts";
-import { captureWorkbookCurrency, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
+import { rememberShownWorkbook, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
 import { readSurface, sheetVisuals } from "../../visuals/index.ts";
 import { readHeaderFooter } from "../page/header-footer.ts";
 import { changePageSetup } from "../page/page-setup.ts";
@@ -64,11 +64,11 @@ export async function layOutSheet(
     return undefined;
   };
   const state = context.lazyWorkbookRef.current;
-  const currency = captureWorkbookCurrency(context);
+  const shown = rememberShownWorkbook(context);
   context.setMessage(preparing);
   // The cell that is being edited is saved first, and its formulas are computed.
   await settleLastEntry(runtime, state);
-  if (!currency.isCurrent()) return undefined;
+  if (!shown.isCurrent()) return undefined;
   const sheetId = sheet.getSheetId();
   const setup = state ? effectivePageSetup(state, sheetId) : {};
   const shownLines = readSurface(runtime)?.lines ?? { rows: [], columns: [] };

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { paperOf, scaleFor, splitIntoPages } from "./paper.ts";
 
-test("columns go on the next page where the paper or a break ends one, and a wide one has a page to itself", () => {
+test("columns are divided into pages by the paper's width and page breaks, and a wider column has its own page", () => {
   expect(splitIntoPages([100, 100, 100, 900, 50, 50], 250, [5])).toEqual([
     [0, 1],
     [2, 2],

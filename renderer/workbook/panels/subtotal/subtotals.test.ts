@@ -65,7 +65,7 @@ test("each group gets a total, which is replaced by later ones", async () => {
   expect(pending()).toBe(0);
 });
 
-test("a list's own formulas stay out of the rows with its totals", async () => {
+test("the formulas of a list's columns aren't copied into its subtotal rows", async () => {
   const rows = ["East", "East", "East", "North", "North"].map(
     (region, at) =>
       `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${at === 0 ? "Region" : region}</v></c>
@@ -83,7 +83,7 @@ test("a list's own formulas stay out of the rows with its totals", async () => {
   expect([cells.A4, cells.C3, cells.C4, cells.C7]).toEqual(["East 汇总", "=LEN(A3)", undefined, undefined]);
 });
 
-test("all totals of a filtered list go, also where records and a total stand below its filter", async () => {
+test("all subtotals of a filtered list are removed, also those below the filter's range", async () => {
   const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const records = ["East", "North", "North", "South", "West"].map((region, at) => {
     const row = at + 2;
@@ -112,7 +112,7 @@ test("all totals of a filtered list go, also where records and a total stand bel
   expect(cellsOf(await save())).toEqual(before);
 });
 
-test.each(["with", "without"])("a list %s a filter keeps the total that its owner wrote below it", async (filter) => {
+test.each(["with", "without"])("subtotals of a list %s a filter don't replace people's own total", async (filter) => {
   const rows = ["East", "East", "North"].map(
     (region, at) =>
       `<row r="${at + 2}"><c r="A${at + 2}" t="str"><v>${region}</v></c><c r="B${at + 2}"><v>2</v></c></row>`,
@@ -143,7 +143,7 @@ test.each(["with", "without"])("a list %s a filter keeps the total that its owne
   expect(cellsOf(await save())).toMatchObject({ A4: "North", A5: "合计", B5: "=SUBTOTAL(9,B2:B4)" });
 });
 
-test("totals look like the figures that they add, and have room", async () => {
+test("subtotals have the number format of their column, which is widened for them", async () => {
   const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const records = ["1234567", "", "7654321"].map(
     (units, at) => `<row r="${at + 2}">${text(`A${at + 2}`, "East")}<c r="B${at + 2}"><v>${units}</v></c></row>`,

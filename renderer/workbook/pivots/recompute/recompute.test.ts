@@ -100,7 +100,7 @@ test("rows that return to an empty pivot table don't have the format of the rema
   expect(cells.slice(1).map(([, value]) => value)).toEqual([...values, { value: 8, ...total }]);
 });
 
-test("a folded group stays so, whatever comes into it, and tells its total", () => {
+test("a collapsed group is still collapsed after a refresh, and shows its total", () => {
   const fieldItems = COMPACT.fieldItems.with(0, [
     { x: 0, hidden: false, isFolded: true },
     { x: 1, hidden: false },
@@ -113,7 +113,7 @@ test("a folded group stays so, whatever comes into it, and tells its total", () 
   expect(pivotBody(definition, rows)).toEqual([[7], [6], [1], [5], [13]]);
 });
 
-test("a new member finds its place where the file sorts its field by name", () => {
+test("a new item is inserted in order if the file sorts its field by name", () => {
   const form = { compact: true, outline: true, subtotals: "head" } as const;
   const sorted = (order: "ascending" | "descending") => {
     const forms = [{ ...form, sorted: order }, form, form];
@@ -136,7 +136,7 @@ test("headings of separate values in the rows have no numbers", () => {
   expect(pivotBody(definition, rows)).toEqual([[null], [7], [5], [null], [4], [5], [12], [5]]);
 });
 
-test("values as shares of a member's", () => {
+test("values can be shown as percentages of another item's value", () => {
   const dataFields = COMPACT.dataFields.map((one) => ({ ...one, shareOf: { field: 0, item: 1 } }));
   const rows = source(HEADERS, ...ROWS, ["West", 45_330, 4]);
   const { definition } = recomputePivot({ ...COMPACT, dataFields }, rows);
@@ -144,7 +144,7 @@ test("values as shares of a member's", () => {
   expect(pivotBody(definition, rows)).toEqual([[7 / 5], [null], [4 / 5], [1], [1], [null]]);
 });
 
-test("members stay in their order when a group that lacks some of them is left out, and comes back", () => {
+test("items keep their order when a group is filtered out by a slicer and shown again", () => {
   const [january, february] = [45_296, 45_330];
   const rows = source(HEADERS, ["West", february, 3], ["East", february, 5], ["East", january, 7]);
   const { definition } = recomputePivot(COMPACT, rows);

@@ -5,7 +5,7 @@ import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { readFileCells } from "../../reading/index.ts";
-import { asComingChange, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
+import { asPendingChange, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
 import { makeRoomForFilled } from "./grid-cells.ts";
 import { assertAccepted, noRecords, type PlanTarget, sheetOf } from "./target.ts";
 
@@ -60,7 +60,7 @@ export function changeFile<Result>(
     flags.runsCommand = true;
     flags.refusal = undefined;
     try {
-      const result = await asComingChange(change(target));
+      const result = await asPendingChange(change(target));
       assertAccepted(target);
       makeRoomForFilled(target);
       return result;

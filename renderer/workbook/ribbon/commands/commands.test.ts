@@ -227,7 +227,7 @@ test("codes are sorted in the order that lookup functions expect", async () => {
   expect(values("E1:E5").flat()).toEqual([...codes].sort());
 });
 
-test("a filtered list is sorted without the totals below it, and its titles stay though all else is text too", async () => {
+test("sorting a filtered list moves neither its headings nor the totals below it", async () => {
   sheet()
     .getRange("A1:B4")
     .setValues([
@@ -241,7 +241,7 @@ test("a filtered list is sorted without the totals below it, and its titles stay
   expect(values("A1:A4").flat()).toEqual(["Name", "Zoe", "Ann", "合计"]);
 });
 
-test("duplicates go, whatever their case, and one undo brings them back", async () => {
+test("removing duplicates ignores case, and can be undone in one step", async () => {
   await run("B2", "remove-duplicates:1");
   expect(values()).toEqual([...ROWS.slice(0, 4), [null, null, null]]);
   await grid.api.undo();
@@ -260,7 +260,7 @@ test.each([
   ["indent-more", { pd: { l: 9 } }],
   ["format:Percentage", { n: { pattern: "0.00%" } }],
   ["border:outer:#112233:medium", { bd: { t: { s: 8, cl: { rgb: "#112233" } }, l: { s: 8, cl: { rgb: "#112233" } } } }],
-])("%s shows in the selected cells, and one undo takes it back", async (command, style) => {
+])("%s formats the selected cells, and can be undone in one step", async (command, style) => {
   await run("B2:C3", command);
   expect(messages).toEqual([]);
   expect(sheet().getRange("B2").getCellStyleData("cell")).toMatchObject(style);
@@ -319,7 +319,7 @@ test("splitting turns amounts that came as texts into numbers, and leaves codes 
   expect(cells.getNumberFormats().flat()).toEqual(["#,##0.00", "General", "@", "@", "@"]);
 });
 
-test("splitting reads the days of a column alike, however they were exported", async () => {
+test("splitting text recognises dates in several notations", async () => {
   const cells = sheet().getRange("G10:G13");
   cells.setValues([["2020-12-27"], ["20230529"], ["20231399"], ["2023/05/06"]].map(([v]) => [{ v, t: 1 }]));
   await run("G10:G13", "text-to-columns:tab");
@@ -338,7 +338,7 @@ test.each([
   expect(parseSize(text, axis)).toBe(size);
 });
 
-test("totals leave out the months above the numbers, and count no subtotal twice", async () => {
+test("AutoSum excludes dates in the heading, and doesn't count subtotals twice", async () => {
   const { api } = grid;
   const amounts = sheet().getRange("A10:C16");
   amounts.setValues([
@@ -367,7 +367,7 @@ test("totals leave out the months above the numbers, and count no subtotal twice
   expect(formulas("C14:C15")).toEqual(["", ""]);
 });
 
-test("below a filtered list, totals are those of the records in sight", async () => {
+test("AutoSum below a filtered list only includes the visible rows", async () => {
   const list = sheet().getRange("A10:B13");
   list.setValues([
     ["Id", "Sum"],
@@ -381,14 +381,14 @@ test("below a filtered list, totals are those of the records in sight", async ()
   expect(formulas).toEqual(["=SUBTOTAL(9,A11:A13)", "=SUBTOTAL(9,B11:B13)"]);
 });
 
-test("the button that merges cells takes that back as well", async () => {
+test("the button for merging also splits merged cells", async () => {
   await run("F1:G2", "merge-center", "merge-center");
   expect(sheet().getMergedRanges()).toEqual([]);
   await run("F1:G2", "merge-across");
   expect(sheet().getMergedRanges()).toHaveLength(2);
 });
 
-test("only whole columns stay merged up to the grid's end", async () => {
+test("merged cells in the last rows aren't extended when the grid gets more rows", async () => {
   const last = sheet().getMaxRows();
   await run(`A${last - 1}:A${last}`, "merge");
   expect([sheet().getMergedRanges().length, sheet().getMaxRows() > last]).toEqual([1, true]);

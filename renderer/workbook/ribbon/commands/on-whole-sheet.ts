@@ -1,4 +1,4 @@
-import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
+import { isSheetLoading, untilSheetIsWhole } from "../../reading/index.ts";
 import { type CommandHandler, holdInputForNow, onSelection } from "../../view/index.ts";
 
 /**
@@ -8,7 +8,7 @@ export function onWholeSheet(act: Parameters<typeof onSelection>[0]): CommandHan
   const run = onSelection(act);
   return onSelection(async ({ sheet }, choice, context) => {
     const lazy = context.lazyWorkbookRef.current;
-    if (!lazy || !isSheetComing(lazy, sheet.getSheetId())) return run(context, choice);
+    if (!lazy || !isSheetLoading(lazy, sheet.getSheetId())) return run(context, choice);
     const release = holdInputForNow();
     try {
       await untilSheetIsWhole(lazy, sheet.getSheetId(), context.setMessage);

@@ -70,7 +70,7 @@ test.each([
 
 const kinds = (rows: Parameters<typeof recommendCharts>[0]) => recommendCharts(rows)?.items.map(({ kind }) => kind);
 
-test("what is recommended follows from the data", () => {
+test("the recommended chart types depend on the data", () => {
   const shares = [["", "n"], ...["ox", "pig", "hen", "cat", "dog"].map((name, at) => [name, at + 1])];
   expect(kinds(shares)).toEqual(["pie", "doughnut", "column", "bar", "line"]);
   const scales = (largest: number) => [
@@ -86,7 +86,7 @@ test("what is recommended follows from the data", () => {
   expect(kinds([["only"], ["words"]])).toBeUndefined();
 });
 
-test("values of either sign stack on their own side, and shares add up to one", () => {
+test("positive and negative values are stacked separately, and percentages add up to one", () => {
   const stacked = stackValues(
     [
       [2, -1],

@@ -49,7 +49,7 @@ test.each([
     ],
   },
   { names: ["A1:A2", "A5"], values: ["C1:C2", "C5"], levels: [["A1:A2", "A5"]] },
-])("names that lie apart have the levels that each of their parts has", ({ names, values, levels }) => {
+])("category names in several ranges have the levels of each range", ({ names, values, levels }) => {
   const cellsOf = (addresses: readonly string[]) =>
     addresses.map((address) => ({ sheetId: "sheet-1", area: area(address) }));
   expect(levelsOf(cellsOf(names), cellsOf(values))).toEqual(levels.map(cellsOf));

@@ -20,11 +20,11 @@ import {
   setSeriesData,
 } from "../../drawings/index.ts";
 import { contentsOf } from "../../grid/index.ts";
-import { isSheetComing, isSheetWhole } from "../../reading/index.ts";
+import { isSheetLoading, isSheetWhole } from "../../reading/index.ts";
 import {
-  captureWorkbookCurrency,
   isWorkbookBusy,
   type LazyWorkbook,
+  rememberShownWorkbook,
   runWorkbookTask,
   storedVisuals,
   type ViewContext,
@@ -34,6 +34,7 @@ import { chartKeyOf } from "../shown-visuals.ts";
 import { levelsOf, readPoints } from "./chart-points.ts";
 import { locateSources, readSource, type SourceCells } from "./source-cells.ts";
 
+/** The pause after a change before the charts are updated, in which further changes can join it. */
 const QUIET_MS = 100;
 
 interface Run {
@@ -51,10 +52,10 @@ export function scheduleChartSync(view: ViewContext, sheetId: string, changed: C
   if (pending) pending.canceled = true;
   const run: Run = { canceled: false };
   pending = run;
-  const currency = captureWorkbookCurrency(view);
+  const shown = rememberShownWorkbook(view);
   const renewal = runWorkbookTask(view, async ({ state }) => {
     await pause(QUIET_MS);
-    const isWanted = () => !run.canceled && currency.isCurrent();
+    const isWanted = () => !run.canceled && shown.isCurrent();
     if (!state || !isWanted()) return;
     await updateCharts(view, state, dirty, isWanted);
     // If the update was overtaken, the next one covers these cells too.
@@ -78,7 +79,8 @@ const isOfFile = ({ drawingPath }: VisualObject) => drawingPath !== undefined;
 /** A chart's series as they are now: with ranges chosen since the file was opened, and adjusted to moved cells. */
 const seriesOf = (lazy: LazyWorkbook, { id }: VisualObject) => findVisual(lazy, id)?.chart?.series ?? [];
 
-const LOOK_MS = 50;
+/** The interval at which it is checked whether a sheet has been loaded. */
+const CHECK_MS = 50;
 
 /**
  * Reads the data of charts again after the file was opened. The values that are stored with a chart may be outdated,
@@ -91,7 +93,7 @@ export async function renewCharts(view: ViewContext): Promise<void> {
   const renew = async (visual: VisualObject) => {
     if (!lazy) return;
     const sources = () => sourcesOf(view, lazy, visual);
-    while (sources().some(({ sheetId }) => isSheetComing(lazy, sheetId))) await pause(LOOK_MS);
+    while (sources().some(({ sheetId }) => isSheetLoading(lazy, sheetId))) await pause(CHECK_MS);
     // If a sheet is too large to be loaded completely, its hidden rows aren't known.
     const isKnown = sources().every(({ sheetId }) => isSheetWhole(lazy, sheetId));
     if (!lazy.disposed && (isKnown || isIncomplete(visual))) scheduleChartSyncForChart(view, lazy, visual.id);

@@ -84,7 +84,7 @@ test.each([
   expect(found.map(({ was: _, ...one }) => one)).toEqual(after);
 });
 
-test("one range stands for series that two cells name", () => {
+test("series whose names consist of two cells can be described by one range", () => {
   expect(wholeRange(view, [series("销售 差旅", "A2:B2", "C2:E2", "C1:E1")])).toBe(reference("A1:E2"));
 });
 

@@ -2,13 +2,13 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import type { GridRuntime } from "../grid/index.ts";
 import type { ViewContext } from "./view-context.ts";
 
-/** Tells whether the workbook that was shown when this was captured is still the same. */
-interface WorkbookCurrency {
+/** The workbook that was shown at some moment. `isCurrent` tells whether it still is. */
+interface ShownWorkbook {
   readonly editor: GridRuntime | undefined;
   isCurrent(): boolean;
 }
 
-export function captureWorkbookCurrency({ gridRef, lazyWorkbookRef }: ViewContext): WorkbookCurrency {
+export function rememberShownWorkbook({ gridRef, lazyWorkbookRef }: ViewContext): ShownWorkbook {
   try {
     const runtime = gridRef.current;
     const lazy = lazyWorkbookRef.current;

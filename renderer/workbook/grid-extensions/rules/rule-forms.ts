@@ -119,7 +119,7 @@ export function refuseUnfitRules({ univer }: GridRuntime, lazyWorkbookRef: Ref<L
     return count(formula) || (formula.startsWith("=") && formulaObjection(withOneSign(formula)) ? -1 : 0);
   });
 
-  const mending = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
+  const corrections = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id === AddCfCommand.id || id === SetCfCommand.id) {
       const { unitId, subUnitId, rule: format } = params as IAddCfCommandParams;
       const correct = correctorFor({ unitId, subUnitId, ranges: format.ranges });
@@ -128,16 +128,16 @@ export function refuseUnfitRules({ univer }: GridRuntime, lazyWorkbookRef: Ref<L
       else if (rule.subType === CFSubRuleType.formula) rule.value = correct(rule.value);
     } else if (id === AddSheetDataValidationCommand.id) {
       const { rule, ...place } = params as IAddSheetDataValidationCommandParams;
-      mendValidation(rule, { ...place, ranges: rule.ranges });
+      correctValidation(rule, { ...place, ranges: rule.ranges });
     } else if (id === UpdateSheetDataValidationSettingCommand.id) {
       const { setting, ruleId, ...place } = params as IUpdateSheetDataValidationSettingCommandParams;
       const stored = validations.getRuleById(place.unitId, place.subUnitId, ruleId);
       if (setting.formula1 === stored?.formula1 && setting.formula2 === stored?.formula2) return;
-      mendValidation(setting, { ...place, ranges: stored?.ranges });
+      correctValidation(setting, { ...place, ranges: stored?.ranges });
     }
   });
 
-  function mendValidation(rule: IDataValidationRuleBase, place: Place): void {
+  function correctValidation(rule: IDataValidationRuleBase, place: Place): void {
     const correct = correctorFor(place);
     if (rule.formula1) rule.formula1 = correct(rule.formula1);
     if (rule.type === DataValidationType.LIST) {
@@ -145,5 +145,5 @@ export function refuseUnfitRules({ univer }: GridRuntime, lazyWorkbookRef: Ref<L
       if (rule.formula1?.startsWith("=")) rule.formula1 = withFixedSource(rule.formula1);
     } else if (rule.formula2) rule.formula2 = correct(rule.formula2);
   }
-  return inReverse([...disposers, brackets, () => mending.dispose()]);
+  return inReverse([...disposers, brackets, () => corrections.dispose()]);
 }

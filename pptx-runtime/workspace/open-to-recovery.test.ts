@@ -30,12 +30,12 @@ const built = buildDeck({
   ],
 });
 
-test("the whole road, on a built deck", () => travel(built));
+test("a built deck can be opened, edited, saved and recovered", () => editSaveAndRecover(built));
 
-test.for(corpusDecks())("the whole road, on $name", async ({ bytes }, { skip }) => {
+test.for(corpusDecks())("$name can be opened, edited, saved and recovered", async ({ bytes }, { skip }) => {
   const opened = await openPptx(bytes).catch(() => undefined);
   if (!opened?.deck.slides.length) skip("damaged on purpose, or without slides");
-  await travel(bytes);
+  await editSaveAndRecover(bytes);
 });
 
 /** The visible content, without the ids that change at every opening. */
@@ -50,7 +50,7 @@ function contentOf(workspace: NativeSlidesWorkspace, token: string) {
   }));
 }
 
-async function travel(original: Uint8Array): Promise<void> {
+async function editSaveAndRecover(original: Uint8Array): Promise<void> {
   const { workspace, token, path, folder, edit, undo, redo, revision, heard, snapshot, recoverAll } = await editing({
     deck: original,
     renderResources,

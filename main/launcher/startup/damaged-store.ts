@@ -7,8 +7,8 @@ import { tryOrLog } from "../log.ts";
 import type { Launcher } from "../state.ts";
 
 /** Tells the person once that the conversations' database was damaged, and what was done about it. */
-export function reportMendedStore({ app, mainWindow }: Launcher): Promise<void> {
-  return tryOrLog("report of the mended store", async () => {
+export function reportDamagedStore({ app, mainWindow }: Launcher): Promise<void> {
+  return tryOrLog("report of the damaged store", async () => {
     const path = join(resolveLumaroUserDataRoot(), "backend", STORE_NOTICE_FILE);
     const { data: notice } = storeNoticeSchema.safeParse(await readJson(path));
     if (!notice) return;

@@ -15,29 +15,29 @@ import {
 import { groupBy } from "../../../../shared/index.ts";
 import { FILL_TAGS } from "../paint/fill.ts";
 
-const LETTERS = ["a:rPr", "a:endParaRPr"];
+const RUN_PROPERTIES = ["a:rPr", "a:endParaRPr"];
 
 /**
- * Lets the table's style decide how the letters look. Marked words stay marked: those in a vivid colour that most others
- * don't have, and bold ones below the header. A style without a header has no colours for letters, so those of the old
- * header become like the others.
+ * Lets the table's style decide the colour and the weight of the texts. Emphasised words keep theirs: those in a vivid
+ * colour that most others don't have, and bold ones below the header. If the style has no header, the texts of the old
+ * header get the colour of the others.
  */
-export function withoutOwnLetters(xml: string): string {
+export function withoutOwnTextFormats(xml: string): string {
   const hasHeader = xmlBoolean(attrOfFirst(xml, "a:tblPr", "firstRow")) ?? false;
   const rows = findElements(xml, "a:tr").map((row) => sliceSpan(xml, row));
   const [ofHeader, ofBody] = [usualFill(rows.slice(0, 1)), usualFill(rows.slice(1))];
   return replaceElements(xml, "a:tr", (row, at) => {
     if (at > 0 && !hasHeader) return row;
     const usual = colorIn(at === 0 ? ofHeader : ofBody);
-    const plain = (letters: string) => {
-      const color = colorIn(fillOf(letters));
-      const isBold = !(hasHeader && at === 0) && xmlBoolean(getAttr(letters, "b"));
-      const weighted = isBold ? letters : removeAttr(letters, "b");
+    const plain = (properties: string) => {
+      const color = colorIn(fillOf(properties));
+      const isBold = !(hasHeader && at === 0) && xmlBoolean(getAttr(properties, "b"));
+      const weighted = isBold ? properties : removeAttr(properties, "b");
       if (marksWords(color) && color !== usual) return weighted;
       const bare = removeChildren(weighted, FILL_TAGS);
       return hasHeader || !ofBody ? bare : insertChildAfter(bare, ["a:ln"], ofBody);
     };
-    return LETTERS.reduce((text, name) => replaceElements(text, name, plain), row);
+    return RUN_PROPERTIES.reduce((text, name) => replaceElements(text, name, plain), row);
   });
 }
 
@@ -48,8 +48,8 @@ function usualFill(rows: readonly string[]): string {
   return [...byFill].sort(([, a], [, b]) => b.length - a.length)[0]?.[0] ?? "";
 }
 
-function fillOf(letters: string): string {
-  return ownChildXml(letters, FILL_TAGS) ?? "";
+function fillOf(properties: string): string {
+  return ownChildXml(properties, FILL_TAGS) ?? "";
 }
 
 /** The hexadecimal digits of a fill's colour, or the name of a theme's. */

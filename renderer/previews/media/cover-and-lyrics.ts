@@ -10,7 +10,7 @@ import { type Lyrics, parseLyrics } from "./lyrics.ts";
 
 const MAX_TAG_BYTES = 16 * MIB;
 
-export interface Sleeve {
+export interface CoverAndLyrics {
   readonly cover?: string;
   readonly lyrics?: Lyrics;
 }
@@ -51,7 +51,11 @@ async function embeddedLyrics({ fetch }: PreviewHost, source: PreviewSource, sig
   return readId3Lyrics(await joined());
 }
 
-export async function readSleeve(host: PreviewHost, source: PreviewSource, signal: AbortSignal): Promise<Sleeve> {
+export async function readCoverAndLyrics(
+  host: PreviewHost,
+  source: PreviewSource,
+  signal: AbortSignal,
+): Promise<CoverAndLyrics> {
   const { projectPath } = source;
   const beside = await filesBeside(host, source, signal).catch(() => []);
   const cover = companionOf(source.name, beside, (name) => previewKindOf(name) === "image");

@@ -36,7 +36,7 @@ import {
 } from "@univerjs/sheets-data-validation";
 import { isSameJson } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, historyOf, inReverse, wrapMethod } from "../../grid/index.ts";
-import { isInPanelFormula } from "./formulas-elsewhere.ts";
+import { isInPanelFormula } from "../guards/formulas-elsewhere.ts";
 
 /** A new rule. It allows every value until people choose a kind of validation, and then rejects invalid ones. */
 const FRESH: Partial<IDataValidationRule> = {

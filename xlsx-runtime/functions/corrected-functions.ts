@@ -20,15 +20,15 @@ import { patternOf, WILDCARD, wildcards } from "./wildcards.ts";
 type Calculate = BaseFunction["calculate"];
 
 /**
- * A copy of a function with another computation. `mend` receives the function's own computation, and returns the new
+ * A copy of a function with another computation. `correct` receives the function's own computation, and returns the new
  * one.
  */
-export function mended(own: BaseFunction, mend: (calculate: Calculate) => Calculate): BaseFunction {
+export function corrected(own: BaseFunction, correct: (calculate: Calculate) => Calculate): BaseFunction {
   const copy: BaseFunction = Object.create(own);
   // The engine sets the formula's place only on the outermost copy, so the function's own computation runs with that as
   // `this`.
   copy.calculate = function (...values) {
-    return mend((...given) => own.calculate.apply(this, given))(...values);
+    return correct((...given) => own.calculate.apply(this, given))(...values);
   };
   return copy;
 }
@@ -45,8 +45,8 @@ const compareSorted = (one: unknown, other: unknown) =>
 const SORTING = ["_sortAsc", "_sortDesc", "_asc", "_desc"];
 
 /** Corrects SORT, which sorts the given range in place, although other formulas read it, too. */
-export function mendSort(own: BaseFunction): BaseFunction {
-  const copy = mended(
+export function correctSort(own: BaseFunction): BaseFunction {
+  const copy = corrected(
     own,
     (calculate) =>
       (array, ...options) =>
@@ -69,8 +69,8 @@ const cellsIn = (value: BaseValueObject): readonly BaseValueObject[] =>
  * Corrects SORT for several columns, of which the engine uses only one. Sorting is stable, so the list is sorted by
  * each column in turn, the last one first.
  */
-export const mendSortColumns = (own: BaseFunction) =>
-  mended(own, (calculate) => (list, columns, orders, ...options) => {
+export const correctSortColumns = (own: BaseFunction) =>
+  corrected(own, (calculate) => (list, columns, orders, ...options) => {
     const [places, directions] = [columns, orders].map((value) => (value ? cellsIn(value) : []));
     if (!places || !directions || places.length < 2) return calculate(list, columns, orders, ...options);
     if (directions.length > 1 && directions.length !== places.length) return ErrorValueObject.create(ErrorType.VALUE);
@@ -92,8 +92,8 @@ export const mendSortColumns = (own: BaseFunction) =>
  * Corrects IF and similar functions, which treat an empty cell as a missing result. `isResult` tells which arguments
  * are results.
  */
-export const mendChoice = (isResult: (index: number, count: number) => boolean) => (own: BaseFunction) =>
-  mended(
+export const correctChoice = (isResult: (index: number, count: number) => boolean) => (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -105,8 +105,8 @@ export const mendChoice = (isResult: (index: number, count: number) => boolean) 
   );
 
 /** Corrects CHOOSE({1,2},…), used for lookups to the left. The engine would take a single cell of each range. */
-export const mendSelection = (own: BaseFunction) =>
-  mended(
+export const correctSelection = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (at, ...values) =>
@@ -114,9 +114,9 @@ export const mendSelection = (own: BaseFunction) =>
   );
 
 /** Corrects TRUNC, which returns -237 for -238: the engine adds a small amount to negative integers. */
-export function mendTruncation(own: BaseFunction): BaseFunction {
+export function correctTruncation(own: BaseFunction): BaseFunction {
   const roundDown = ofEngine(FUNCTION_NAMES_MATH.ROUNDDOWN);
-  return mended(
+  return corrected(
     own,
     (calculate) =>
       (number, digits = NumberValueObject.create(0)) =>
@@ -125,8 +125,8 @@ export function mendTruncation(own: BaseFunction): BaseFunction {
 }
 
 /** Corrects MAXIFS and MINIFS, which return an array with an empty text if nothing meets the criteria. */
-export const mendExtreme = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+export const correctExtreme = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     const result = calculate(...values);
     if (!(result instanceof ArrayValueObject)) return result;
     return foundNothing(result)
@@ -138,8 +138,8 @@ const foundNothing = (value: BaseValueObject) =>
   value instanceof ArrayValueObject && value.getFirstCell().getValue() === "";
 
 /** Corrects TRIM, which removes all kinds of white space instead of only plain spaces. */
-export const mendTrim = (own: BaseFunction) =>
-  mended(own, (calculate) => (text) => {
+export const correctTrim = (own: BaseFunction) =>
+  corrected(own, (calculate) => (text) => {
     const trimmed = (value: BaseValueObject) =>
       value.isString()
         ? StringValueObject.create(String(value.getValue()).replace(/ +/g, " ").replace(/^ | $/g, ""))
@@ -150,8 +150,8 @@ export const mendTrim = (own: BaseFunction) =>
   });
 
 /** Replaces the texts in ranges and arrays before a function is called, including those that look like numbers. */
-const mendTexts = (instead: () => BaseValueObject) => (own: BaseFunction) =>
-  mended(
+const correctTexts = (instead: () => BaseValueObject) => (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -163,13 +163,13 @@ const mendTexts = (instead: () => BaseValueObject) => (own: BaseFunction) =>
   );
 
 export const COUNTING_TEXTS = "AVERAGEA MAXA MINA STDEVA STDEVPA VARA VARPA".split(" ");
-export const mendTextCount = mendTexts(() => NumberValueObject.create(0));
+export const correctTextCount = correctTexts(() => NumberValueObject.create(0));
 
 /** Functions that only use the numbers of a range. */
 export const COUNTING_NUMBERS =
   `CORREL COVAR COVARIANCE.P COVARIANCE.S DEVSQ F.TEST FORECAST FORECAST.LINEAR FTEST GEOMEAN
   HARMEAN INTERCEPT KURT MEDIAN NPV PEARSON RSQ SKEW SKEW.P SLOPE STEYX T.TEST TRIMMEAN TTEST`.split(/\s+/);
-export const mendNumberCount = mendTexts(() => NullValueObject.create());
+export const correctNumberCount = correctTexts(() => NullValueObject.create());
 
 const TRUTH = /^(?:true|false)$/i;
 
@@ -187,20 +187,21 @@ function truthIn(value: BaseValueObject): BaseValueObject {
   return read.isString() ? ErrorValueObject.create(ErrorType.VALUE) : read;
 }
 
-export const mendIf = (own: BaseFunction) =>
-  mended(
+export const correctIf = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (condition, ...results) =>
         calculate(each(condition, truthIn), ...results),
   );
 
-export const mendNot = (own: BaseFunction) => mended(own, (calculate) => (value) => calculate(each(value, readTruth)));
+export const correctNot = (own: BaseFunction) =>
+  corrected(own, (calculate) => (value) => calculate(each(value, readTruth)));
 
 /** Functions that ignore texts in ranges and arrays. */
 export const JOINING_TRUTHS = ["AND", "OR", "XOR"];
-export const mendTruths = (own: BaseFunction) =>
-  mended(
+export const correctTruths = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -211,8 +212,8 @@ export const mendTruths = (own: BaseFunction) =>
  * Corrects depreciation if the first year is incomplete: its remaining months follow after the last year, which the
  * engine omits.
  */
-export const mendDepreciation = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+export const correctDepreciation = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     const result = calculate(...values);
     const [cost = 0, salvage = 0, life = 0, period = 0, month = 12] = values.map((value) => Number(value.getValue()));
     const isAfterLast = Math.floor(period) === life + 1 && month >= 1 && month < 12;
@@ -226,8 +227,8 @@ export const mendDepreciation = (own: BaseFunction) =>
  * Functions that divide by the count minus one. Without any numbers, the engine computes 0/-1 = 0 instead of an error.
  */
 export const SPREADS = "STDEV STDEV.S VAR VAR.S".split(" ");
-export const mendSpread = (own: BaseFunction) =>
-  mended(own, (calculate) => (...values) => {
+export const correctSpread = (own: BaseFunction) =>
+  corrected(own, (calculate) => (...values) => {
     const result = calculate(...values);
     return Object.is((result as BaseValueObject).getValue(), -0)
       ? ErrorValueObject.create(ErrorType.DIV_BY_ZERO)
@@ -238,8 +239,8 @@ export const mendSpread = (own: BaseFunction) =>
  * Corrects IFS, where an error only matters if it is reached. The engine checks all arguments first, except within
  * arrays.
  */
-export const mendConditions = (own: BaseFunction) =>
-  mended(
+export const correctConditions = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (...values) =>
@@ -249,16 +250,16 @@ export const mendConditions = (own: BaseFunction) =>
   );
 
 /** Corrects AREAS, which always counts a single area. */
-export const mendAreas = (own: BaseFunction) =>
-  mended(
+export const correctAreas = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) => (areas) =>
       isUnion(areas) ? NumberValueObject.create(areas.getCubeValues().length) : calculate(areas),
   );
 
 /** Corrects FREQUENCY, which treats a deleted range of intervals as an empty one. */
-export const mendFrequency = (own: BaseFunction) =>
-  mended(
+export const correctFrequency = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (data, ...intervals) =>
@@ -266,8 +267,8 @@ export const mendFrequency = (own: BaseFunction) =>
   );
 
 /** Corrects SEARCH, which searches for the wildcards * and ? literally. */
-export const mendSearch = (own: BaseFunction) =>
-  mended(own, (calculate) => (find, within, ...start) => {
+export const correctSearch = (own: BaseFunction) =>
+  corrected(own, (calculate) => (find, within, ...start) => {
     const wanted = String(find.getValue());
     if (find instanceof ArrayValueObject || !within || !WILDCARD.test(wanted)) return calculate(find, within, ...start);
     const [first] = start;
@@ -287,8 +288,8 @@ const BINARY = 2;
  * Corrects XLOOKUP and XMATCH, which interpret wildcards even in an exact search. `matchMode` is the index of the
  * argument that allows wildcards. The next argument is the search mode. A binary search has no wildcards.
  */
-export const mendExactSearch = (matchMode: number) => (own: BaseFunction) =>
-  mended(own, (calculate) => (wanted, ...others) => {
+export const correctExactSearch = (matchMode: number) => (own: BaseFunction) =>
+  corrected(own, (calculate) => (wanted, ...others) => {
     const [match = 0, search = 1] = others
       .slice(matchMode - 1, matchMode + 1)
       .map((mode) => Number(firstValue(mode).getValue()));
@@ -302,8 +303,8 @@ export const mendExactSearch = (matchMode: number) => (own: BaseFunction) =>
  * Corrects XMATCH, which refuses a binary search in a descending list. It would only be faster, so another search is
  * used.
  */
-export const mendMatchBackwards = (own: BaseFunction) =>
-  mended(
+export const correctMatchBackwards = (own: BaseFunction) =>
+  corrected(
     own,
     (calculate) =>
       (wanted, list, ...modes) =>
