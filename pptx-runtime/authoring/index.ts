@@ -44,7 +44,7 @@ export { boxOf } from "./drawn/sent-texts.ts";
 export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
 export { sharedElements, usualPlaces } from "./habits/page-frame.ts";
-export { planAdditions } from "./pages/additions.ts";
+export { planAdditions, withOpenPlace } from "./pages/additions.ts";
 export { isGoodbye, isShortGoodbye } from "./pages/closing-page.ts";
 export { emptiedCopyOps } from "./pages/emptied-copy.ts";
 export { missingOfDeck, strikingTexts } from "./pages/final-look.ts";

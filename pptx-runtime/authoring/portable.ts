@@ -1,3 +1,3 @@
 /** The part of this folder that browser code can import, since it doesn't depend on Node.js. */
-export { freePlace, type OpenPlace, openPlace } from "./drawn/open-place.ts";
+export { freePlace, NO_ROOM } from "./drawn/free-place.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";

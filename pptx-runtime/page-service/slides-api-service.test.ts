@@ -200,6 +200,21 @@ test("a table and a card that a model draws are planned for their slide, and wro
   }
 });
 
+test("a model's element without a place gets one, and the model hears if there is none", async () => {
+  const view = await testService().open(buildDeck(deckOf([[], [picture(9, [60, 60, 1160, 600])]])));
+  const addedTo = (slide: number) =>
+    view.call("planDrawing", [
+      { op: "addElement", target: { slide }, kind: "rect", paragraphs: ["Plan", "In May"].flatMap(paragraphsOf) },
+    ]);
+  const { ops } = await addedTo(0);
+  const { slides } = await view.call("applyTxn", { ops, isByModel: true });
+  const [card] = collectNodeInfos(slides![0]!);
+  expect(card!.w * card!.h).toBeLessThan(0.1 * 1280 * 720);
+  await expect(addedTo(1)).rejects.toMatchObject(
+    refusal("SLIDES_API_ARGUMENT_INVALID", expect.stringContaining("no free room")),
+  );
+});
+
 test("a text that a model adds below another keeps the font size that it gives in points", async () => {
   const view = await testService().open();
   const textAt = (y: number, run: object) => ({

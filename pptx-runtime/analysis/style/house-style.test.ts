@@ -103,6 +103,12 @@ test("the size of new body text isn't taken from a page that has only a title", 
   expect(houseStyle([await pageOf([title])], 0).bodyPt).toBeLessThan(20);
 });
 
+test("an address at the foot of each page isn't running text, however long it is", async () => {
+  const foot = text(3, [60, 660, 1100, 26], WORDS, { px: 12 });
+  const pages = await pagesOf([text(2, [60, 40, 1100, 60], "Sales", { px: 40 }), foot], [foot]);
+  expect(houseStyle(pages, 0).bodyPt).toBe(18);
+});
+
 test("new body text is smaller than the title placeholder above it", async () => {
   const title = text(2, [60, 40, 600, 60], "Sales", { px: 36 }).replace(
     "<p:nvPr/>",

@@ -17,6 +17,8 @@ const TITLE_RATIO = 1.4;
 const PAGE_LEEWAY = 0.75;
 /** The minimum length of running text in Latin letters, without spaces. */
 const RUNNING_TEXT_LENGTH = 30;
+/** The top of the area for footers, relative to the page. Many decks have theirs in plain text boxes. */
+const FOOT = 0.88;
 /** The lowest end of a title, relative to the page. */
 const TITLE_ZONE = 0.3;
 
@@ -41,7 +43,8 @@ function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefine
     const node = nodes?.get(id);
     return node !== undefined && "placeholder" in node && TITLE_TYPES.has(node.placeholder ?? "");
   };
-  const texts = slide ? collectNodeInfos(slide).filter(({ id, locked }) => !locked && !isTitle(id)) : [];
+  const foot = FOOT * (slide?.heightPx ?? 0);
+  const texts = slide ? collectNodeInfos(slide).filter(({ id, locked, y }) => !locked && !isTitle(id) && y < foot) : [];
   return texts.some(
     ({ text, fontSizePt }) =>
       fontSizePt === Math.round(role?.fontSize ?? 0) && latinLength(text.replace(/\s/g, "")) >= RUNNING_TEXT_LENGTH,

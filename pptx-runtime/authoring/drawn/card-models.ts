@@ -7,16 +7,20 @@ import {
   hasText,
   intersectionArea,
   layoutOf,
+  liesWithin,
   type NodeInfo,
   nodeIndex,
   rightOf,
   unionRect,
 } from "../../analysis/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
-import { alikeAmong, type CardLook, cardsOn, lookOf } from "./deck-cards.ts";
+import { placeholderOf } from "../habits/page-frame.ts";
+import { alikeAmong, boxesOn, type CardLook, cardsOn, lookOf } from "./deck-cards.ts";
 import { ANCHORS, ownInsets, type ParagraphLook, paragraphLooks } from "./peer-looks.ts";
+import { boxesOf, paragraphsOf } from "./sent-texts.ts";
 
 /**
  * The size of a strip, relative to the side of its card: the minimum length along this side, and the maximum width
@@ -59,9 +63,15 @@ export interface DeckCards {
   readonly plain?: readonly CardModel[];
 }
 
-export function deckCards(slides: readonly RenderSlide[], slideIndex: number): DeckCards {
+/** `drawn` are the ops for the page. A card of the same size as a single one on the page is meant to be like that. */
+export function deckCards(
+  slides: readonly RenderSlide[],
+  slideIndex: number,
+  drawn: readonly OpRecord[] = [],
+): DeckCards {
   const distance = (at: number) => Math.abs(at - slideIndex);
-  let found: DeckCards = {};
+  const page = slides[slideIndex];
+  let found: DeckCards = page && drawn.length > 0 ? likeSingleCards(drawn, page) : {};
   for (const [, slide] of [...slides.entries()].sort(([a], [b]) => distance(a) - distance(b))) {
     const cards = cardsOn(slide);
     const alike = alikeAmong(cards, ({ look }) => look);
@@ -81,6 +91,39 @@ export function deckCards(slides: readonly RenderSlide[], slideIndex: number): D
     if (found.headed && found.figures) break;
   }
   return found;
+}
+
+function likeSingleCards(drawn: readonly OpRecord[], page: RenderSlide): DeckCards {
+  const sent = boxesOf(drawn).filter(([{ op, paragraphs }]) => op === "addElement" && Array.isArray(paragraphs));
+  const models = singleCards(page).filter((model) =>
+    sent.some(([op, box]) => isSameSize(box, model.box) && paragraphsOf(op).length > 1 === hasHeading(model)),
+  );
+  const figures = models.filter((model) => kindOf(model) === "figures");
+  const headed = models.flatMap((model) => (figures.includes(model) ? (withoutNumber(model) ?? []) : model));
+  return { ...(figures.length > 0 && { figures }), ...(headed.length > 0 && { headed }) };
+}
+
+/** The cards of a page that have no likes there. Cards can't be on them. */
+export function singleCards(page: RenderSlide): CardModel[] {
+  const boxes = boxesOn(page);
+  const nodes = nodeIndex(page);
+  const isSingle = (box: NodeInfo) =>
+    !placeholderOf(nodes.get(box.id)) &&
+    box.rotation === 0 &&
+    !boxes.some((other) => other !== box && (isSameSize(other, box) || liesWithin(other, box, TOUCHING_PX)));
+  return boxes
+    .filter(isSingle)
+    .flatMap((box) => modelOf(box, page) ?? [])
+    .filter(({ base, strips }) => [base, ...strips].some(({ words }) => words));
+}
+
+function isSameSize(one: PxRect, other: PxRect): boolean {
+  return Math.abs(one.w - other.w) <= TOUCHING_PX && Math.abs(one.h - other.h) <= TOUCHING_PX;
+}
+
+/** Whether a card has more than one paragraph. */
+export function hasHeading({ base, strips }: CardModel): boolean {
+  return [base, ...strips].flatMap(({ words }) => words?.looks ?? []).length > 1;
 }
 
 function kindOf({ base, strips }: CardModel): keyof DeckCards {

@@ -2,6 +2,7 @@
  * Sets the texts of cards that agents draw if the deck has no cards like them. A card has a heading, and a text below
  * it. If the agent leaves the sizes open, the texts are in the middle of the card.
  */
+import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
 import { getOrCreate, groupBy, isRecord, maxOf } from "../../../shared/index.ts";
 import { bottomOf, collectNodeInfos, hasText } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
@@ -17,6 +18,7 @@ const BELOW_HEADING_PT = 6;
 const BOX = /rect$/i;
 /** How far the edges of a heading's box may be from those of the box below it, in px. */
 const TOUCHING_PX = 4;
+const NO_MARGINS = { l: 0, t: 0, r: 0, b: 0 };
 /** A heading's size in shares of the text below it. */
 const HEADING = 1.25;
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
@@ -90,8 +92,7 @@ function setAlike(
   if (!first || !box) return [];
   if (!isOpen(first)) return cards.map((op) => [op, inFrame(op, padding, padding)]);
   const { plain, figures } = house.cards ?? {};
-  // The text on cards with figures is mostly small notes.
-  const ownPx = Math.round((figures ? undefined : house.cardPx) ?? runningPx);
+  const ownPx = ownSize(house, runningPx);
   const isCentred = (plain ?? figures)?.[0]?.base.words?.looks[0]?.format.align === "center";
   // If most cards have headings, the others are treated in the same way, even if a heading is longer than its text.
   const hasHeadings = 2 * cards.filter(beginsWithHeading).length >= cards.length;
@@ -111,6 +112,29 @@ function setAlike(
   );
   const top = padding + Math.max(0, Math.round((box.h - at(px).height) / 2));
   return at(px).set.map((op, card) => [cards[card] ?? op, inFrame(op, padding, top)]);
+}
+
+/** The size of text on cards. That on cards with figures is mostly small notes. */
+function ownSize({ cards, cardPx }: PageLook, runningPx: number): number {
+  return Math.round((cards?.figures ? undefined : cardPx) ?? runningPx);
+}
+
+/** The height of a card of this width whose text has the usual size. */
+export function cardHeight(op: OpRecord, width: number, house: PageLook, page: RenderSlide): number {
+  const padding = Math.round(ptToPx(PADDING_PT, page.scale));
+  const px = ownSize(house, house.bodyPx);
+  const isHeaded = paragraphsOf(op).length > 1;
+  const set = isOpen(op) ? inSizes(op, px, isHeaded, false) : op;
+  const gap = isHeaded ? ptToPx(BELOW_HEADING_PT, page.scale) : 0;
+  const heightIn = (w: number) =>
+    gap +
+    maxOf(
+      [set, ...(isHeaded ? [usualCard(px)] : [])].map((each) => frameHeight(each, w, padding)),
+      0,
+    );
+  // The outline of a rounded box takes room from its text.
+  const { l, t, r, b } = presetTextMargins(String(op.kind), { w: width, h: heightIn(width) }) ?? NO_MARGINS;
+  return Math.ceil(heightIn(width - l - r) + t + b);
 }
 
 function usualCard(fontSize: number): OpRecord {

@@ -57,15 +57,23 @@ function isOnCard(info: NodeInfo, card: NodeInfo): boolean {
 export function cardsOn(slide: RenderSlide) {
   const infos = collectNodeInfos(slide).filter(({ locked, diagram }) => !locked && !diagram);
   const nodes = nodeIndex(slide);
-  const isBox = ({ id }: NodeInfo) => {
-    const node = nodes.get(id);
-    return node?.type === "shape" && /rect$/i.test(node.presetGeometry ?? "");
-  };
-  const boxes = infos.filter((info) => isCard(info, slide) && isBox(info));
+  const boxes = boxesOn(slide).filter(({ w, h }) => w * h <= CARD.maxArea * slide.widthPx * slide.heightPx);
   const inRow = boxes.filter((card) => boxes.some((other) => other !== card && isBeside(other, card)));
   return inRow.flatMap((box) => {
     const textPx = textSizeOn(box, infos, nodes);
     return textPx ? [{ box, look: lookOf(nodes.get(box.id), box), textPx }] : [];
+  });
+}
+
+/** The boxes of a page that can be seen and are at least as large as a card. */
+export function boxesOn(slide: RenderSlide): NodeInfo[] {
+  const { widthPx, heightPx } = slide;
+  const nodes = nodeIndex(slide);
+  return collectNodeInfos(slide).filter(({ id, locked, diagram, fill, strokeColor, w, h }) => {
+    const node = nodes.get(id);
+    const isBox = node?.type === "shape" && /rect$/i.test(node.presetGeometry ?? "");
+    const isSeen = fill !== undefined || strokeColor !== undefined;
+    return !locked && !diagram && isBox && isSeen && w >= CARD.minW * widthPx && h >= CARD.minH * heightPx;
   });
 }
 
@@ -79,11 +87,6 @@ export function lookOf(node: RenderNode | undefined, { strokeColor, textColor }:
 /** A shape's colour together with its transparency. */
 export function solidColor(node: RenderNode | undefined): string | undefined {
   return node && isShapeNode(node) && node.fill.kind === "solid" ? node.fill.color.toUpperCase() : undefined;
-}
-
-function isCard({ fill, strokeColor, w, h }: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
-  const isSized = w >= CARD.minW * widthPx && h >= CARD.minH * heightPx && w * h <= CARD.maxArea * widthPx * heightPx;
-  return isSized && (fill !== undefined || strokeColor !== undefined);
 }
 
 function isBeside(one: PxRect, other: PxRect): boolean {

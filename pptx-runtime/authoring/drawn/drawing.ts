@@ -52,7 +52,7 @@ export function pageLook(deck: DeckLook, slideIndex: number, ops: readonly OpRec
     bodyPx: ptToPx(style.bodyPt, deck.slides[slideIndex]?.scale ?? 1),
     cardPx: cardTextPx(deck.slides),
     cardLook: nearestCardLook(deck.slides, slideIndex),
-    cards: deckCards(deck.slides, slideIndex),
+    cards: deckCards(deck.slides, slideIndex, ops),
     points: deckPoints(deck.slides, slideIndex),
     note: deckNote(deck.slides, slideIndex, deck.fonts?.flat() ?? []),
   };

@@ -55,3 +55,14 @@ test("a new card's heading is on its strip, also if the deck's headings are text
   const [card] = likeDeckCards([sent], { cards: deckCards([page], 0) }, page).values();
   expect([card?.op, ...(card?.strips ?? [])].map((op) => textOf(op?.paragraphs))).toEqual(["Calls for help", "Office"]);
 });
+
+test("a card of the same size as the page's only one is built like it, whatever other pages have", async () => {
+  const other = await pageOf(cardsWith(POINT, ["7F7F7F", "C00000"]));
+  const page = await pageOf(cardsWith(POINT, ["1F4E79"]));
+  const sent = {
+    ...{ op: "addElement", kind: "rect", offset: { x: 460, y: 150, cx: 360, cy: 360 } },
+    paragraphs: ["Start", "We install"].map((each) => ({ runs: [{ text: each }] })),
+  };
+  const [card] = likeDeckCards([sent], { cards: deckCards([other, page], 1, [sent]) }, page).values();
+  expect(card?.strips).toMatchObject([{ fill: "#1F4E79", offset: { x: 460, y: 150, cx: 360, cy: 60 } }]);
+});

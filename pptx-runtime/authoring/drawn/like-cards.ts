@@ -23,6 +23,8 @@ const SIZES = [1, 0.9, 0.8, 0.7];
  * completely.
  */
 const LEEWAY = 1.02;
+/** The heights to try until a new card holds its text and is not too high, relative to those of the deck's cards. */
+const HEIGHTS = [1, 1.2, 1.5, 2, 2.5, 3, 0.85, 0.7, 0.6, 0.5];
 const TOUCHING_PX = 2;
 
 export interface BuiltCard {
@@ -67,6 +69,24 @@ export function likeDeckCards(
       return whole.find(({ length }) => length === group.length) ?? built(own ? [] : figures, onGroundLike);
     }),
   );
+}
+
+/**
+ * The height of a new card that is built like the deck's: that of these, or another at which it holds its text. Undefined
+ * if the deck has no such cards, or if the card would be higher than `most`.
+ */
+export function heightLikeDeckCards(
+  op: OpRecord,
+  width: number,
+  most: number,
+  { cards: { headed, figures } = {} }: Pick<PageLook, "cards">,
+  page: RenderSlide,
+): number | undefined {
+  const [model] = (hasFigure(op) ? figures : undefined) ?? headed ?? [];
+  const sized = (h: number): OpRecord => ({ ...op, offset: { x: 0, y: 0, cx: width, cy: h } });
+  if (!model || sentCards([sized(1)], page).headed.length === 0) return undefined;
+  const heights = HEIGHTS.map((by) => by * model.box.h).filter((h) => h <= most);
+  return heights.find((h) => builtLike(model, sized(h), 1, page));
 }
 
 /**

@@ -2,8 +2,12 @@
 import { areaOf, bestBy, collectNodeInfos, hasText, layoutOf, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
 import { frameHeight, insetOf } from "./fitted-texts.ts";
-import { boxOf, paragraphsOf, runsOf } from "./sent-texts.ts";
+import { boxOf, paragraphsOf, runsOf, withRunLooks } from "./sent-texts.ts";
+
+/** The size of a text box's text without a size of its own. */
+const USUAL_PT = 18;
 
 /** The text keeps the usual size if it was sent with one, or if it wouldn't fit its frame. */
 export function inNeighboursSize(op: OpRecord, page: RenderSlide): OpRecord {
@@ -33,4 +37,11 @@ export function inNeighboursSize(op: OpRecord, page: RenderSlide): OpRecord {
     }),
   };
   return frameHeight(sized, box.w, insetOf(sized, page)) <= box.h ? sized : op;
+}
+
+/** The height of a new text box of this width, whose text may get any height. */
+export function textHeight(op: OpRecord, width: number, page: RenderSlide): number {
+  const offset = { x: 0, y: 0, cx: width, cy: Number.MAX_SAFE_INTEGER };
+  const sized = withRunLooks(inNeighboursSize({ ...op, offset }, page), { fontSize: ptToPx(USUAL_PT, page.scale) });
+  return Math.ceil(frameHeight(sized, width, insetOf(sized, page)));
 }

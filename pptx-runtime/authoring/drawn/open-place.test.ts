@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { bottomOf, centreInside, rightOf } from "../../analysis/index.ts";
-import { inEmu, pageOf, panel, text } from "../../analysis/testing/pages.ts";
+import { inEmu, pagesOf, panel, text } from "../../analysis/testing/pages.ts";
 import type { PxRect } from "../../render/index.ts";
 import { shapeXml } from "../../testing/index.ts";
+import { pageLook } from "./drawing.ts";
 import { openPlace } from "./open-place.ts";
 
 const title = text(2, [80, 40, 1120, 80], "Title", { px: 40 });
@@ -10,8 +10,11 @@ const card = (id: number, x: number, y: number, w = 360, h = 200) =>
   text(id, [x, y, w, h], "Fast\nTwo days", { fill: "DBEAFE" });
 const CARD = ["Cheap", "Two euros"];
 
-async function placeOn(shapes: string[], lines: readonly string[] = CARD, isShape = true) {
-  const place = openPlace(await pageOf(shapes), isShape, lines);
+async function placeOn(shapes: readonly string[], lines: readonly string[] = CARD, kind = "rect") {
+  const slides = await pagesOf(shapes);
+  const paragraphs = lines.map((line) => ({ runs: [{ text: line }] }));
+  const op = { op: "addElement", target: { slide: 0 }, kind, paragraphs };
+  const place = openPlace(op, { page: slides[0]!, house: pageLook({ slides }, 0, []) });
   return place && { ...place, box: rounded(place.box) };
 }
 
@@ -32,7 +35,7 @@ test("an entry that is sent with its number joins others that have theirs in cir
     text(20 + at, [80, 160 + 80 * at, 50, 50], `0${at + 1}`),
     text(30 + at, [160, 160 + 80 * at, 500, 50], "Prices and dates"),
   ];
-  const place = await placeOn([title, ...[0, 1, 2].flatMap(line)], ["04", "Risks and answers"], false);
+  const place = await placeOn([title, ...[0, 1, 2].flatMap(line)], ["04", "Risks and answers"], "textbox");
   expect(place?.box.slice(0, 2)).toEqual([80, 400]);
 });
 
@@ -54,18 +57,43 @@ test("a card beside the only one takes half of its place, and a remark is no car
   const place = await placeOn(only);
   expect(place?.box).toEqual([653, 160, 547, 480]);
   expect(place?.moved.map(({ box }) => rounded(box))).toEqual([[80, 160, 547, 480]]);
-  expect(await placeOn(only, ["All figures are from May"], false)).toBeUndefined();
+  expect(await placeOn(only, ["All figures are from May"], "textbox")).toBeUndefined();
+});
+
+test("a card beside or below a single one is as large", async () => {
+  expect(await placeOn([title, card(3, 80, 160)])).toEqual({ box: [466, 160, 360, 200], moved: [] });
+  expect(await placeOn([title, card(3, 80, 160, 1120)])).toEqual({ box: [80, 386, 1120, 200], moved: [] });
+  const heading = text(3, [80, 160, 360, 50], "Fast", { fill: "1D4ED8" }).replace(' txBox="1"', "");
+  const body = text(4, [80, 210, 360, 150], "Two days", { fill: "DBEAFE" });
+  expect((await placeOn([title, heading, body]))?.box).toEqual([466, 160, 360, 200]);
+});
+
+test("two cards with something else between them are no row", async () => {
+  const points = text(5, [80, 290, 1120, 130], "One\nTwo\nThree", { px: 24 });
+  const place = await placeOn([title, card(3, 80, 160, 1120, 110), points, card(4, 80, 440, 1120, 110)]);
+  expect(place!.box[1]! + place!.box[3]!).toBeLessThan(440);
+});
+
+test("in free room, a card is as high as its text needs, in line with others, and above the line that closes the page", async () => {
+  const points = text(3, [80, 160, 500, 300], "One\nTwo\nThree", { px: 24 });
+  const beside = await placeOn([title, points]);
+  expect(beside?.box[0]).toBeGreaterThan(580);
+  expect(beside?.box[1]).toBe(160);
+  expect(beside?.box[3]).toBeLessThan(180);
+  const address = text(3, [80, 370, 1120, 30], "ada@example.com", { px: 16 });
+  const above = await placeOn([title, address]);
+  expect(above!.box[1]! + above!.box[3]!).toBeLessThan(370);
 });
 
 test("free room is below the title, and not on what is there", async () => {
   const points = text(3, [80, 300, 1120, 360], "One, two, three", { px: 24 });
   const lowTitle = shapeXml({ id: 2, placeholder: 'type="title"', box: inEmu([80, 200, 1120, 80]), text: "Title" });
-  const found = openPlace(await pageOf([lowTitle, points]), true, CARD);
-  expect(found?.box.y).toBeGreaterThan(280);
-  expect(bottomOf(found!.box)).toBeLessThan(690);
+  const [x, y, , h] = (await placeOn([lowTitle, points]))!.box;
+  expect(x).toBe(80);
+  expect(y).toBeGreaterThan(280);
+  expect(y! + h!).toBeLessThan(690);
   const picture = panel(3, [80, 160, 500, 480], "334155");
-  const beside = openPlace(await pageOf([title, picture]), true, CARD)!.box;
-  expect(beside.x).toBeGreaterThan(580);
-  expect(rightOf(beside)).toBeLessThan(1240);
-  expect(centreInside(beside, { x: 80, y: 160, w: 500, h: 480 })).toBe(false);
+  const [left, , w] = (await placeOn([title, picture]))!.box;
+  expect(left).toBeGreaterThan(580);
+  expect(left! + w!).toBeLessThan(1240);
 });

@@ -5,6 +5,7 @@
 import { compact, groupBy, isOneOf } from "../../../shared/index.ts";
 import { withPixelSizes } from "../../agent-ops/index.ts";
 import {
+  bottomOf,
   collectNodeInfos,
   contentArea,
   hasText,
@@ -19,19 +20,20 @@ import {
 } from "../../analysis/index.ts";
 import { MAX_OPS } from "../../contract/index.ts";
 import { isFooterType } from "../../file/portable.ts";
-import { type OpRecord, targetOf } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import { GuidedError, type OpRecord, targetOf } from "../../ops/portable.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
 import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
 import { inDeckTable } from "../drawn/deck-tables.ts";
 import { inCardSize, inDeckStyle, inFont, pageLook, stripsOf } from "../drawn/drawing.ts";
 import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
+import { closingLine, NO_ROOM, roomFor, roomOn } from "../drawn/free-place.ts";
 import { besideBars, roomBeside } from "../drawn/in-room.ts";
 import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
 import { inNeighboursSize } from "../drawn/neighbour-sizes.ts";
 import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
-import { roomOn } from "../drawn/open-place.ts";
+import { openPlace } from "../drawn/open-place.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
 import { withRoundMarks } from "../drawn/resized-groups.ts";
@@ -64,6 +66,10 @@ const RESHAPING = [
 ] as const;
 /** The minimum share of an empty placeholder that an element must cover to replace it. */
 const REPLACED = 0.3;
+/** The smallest distance between a title and a line at the foot of a page without content, relative to the page. */
+const MIN_FILLED = 0.4;
+/** The distance between content and such a line, relative to the page. */
+const ABOVE_LINE = 0.025;
 
 interface PagesOfDeck {
   readonly slides: readonly RenderSlide[];
@@ -84,16 +90,32 @@ interface Additions {
   readonly notices: string[];
 }
 
+/**
+ * Gives the element that an agent adds without a place one, together with ops for those that make room. Of several, none
+ * gets a place, since they would all get the same.
+ */
+export function withOpenPlace(given: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): OpRecord[] {
+  const [open, another] = given.filter(({ op, offset }) => op === "addElement" && offset === undefined);
+  const slideIndex = open ? indexIn(slides, targetOf(open).slide) : undefined;
+  const page = slides[slideIndex ?? -1];
+  if (!open || another || !page || slideIndex === undefined) return [...given];
+  const template = templateOf(slideIndex);
+  const house = pageLook({ slides, ...template }, slideIndex, []);
+  const [sized = open] = withPixelSizes([open], page.scale);
+  const isMeasured = isAreaMeasured(template, slides, slideIndex);
+  const place = openPlace(sized, { page, house, area: template.area, isMeasured });
+  if (!place) throw new GuidedError(NO_ROOM);
+  const offsetOf = ({ x, y, w, h }: PxRect) => ({ x, y, cx: w, cy: h });
+  const moved = place.moved.map(({ id, box }) => nodeOp("setTransform", slideIndex, { id }, { box: offsetOf(box) }));
+  return [...given.map((op) => (op === open ? { ...op, offset: offsetOf(place.box) } : op)), ...moved];
+}
+
 /** Plans the additions. The ops in `given` are in pixels, and refer to their slides by index or by id. */
 export function planAdditions(given: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): Additions {
   const sent = withPixelSizes(given, slides[0]?.scale ?? 1);
-  const indexOf = (slide: unknown) => {
-    const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
-    return slides[index] ? index : undefined;
-  };
   const asSent = { making: [], ops: [...sent], shaping: [], notices: [] };
   if (sent.some((op) => isOneOf(op.op, RESHAPING) || "part" in targetOf(op))) return asSent;
-  const pages = groupBy(sent, (op) => indexOf(targetOf(op).slide));
+  const pages = groupBy(sent, (op) => indexIn(slides, targetOf(op).slide));
   const marks: OpRecord[] = [];
   const rows: RowChanges[] = [];
   const planned = [...pages].flatMap(([slideIndex, ops]) => {
@@ -127,6 +149,11 @@ export function planAdditions(given: readonly OpRecord[], { slides, templateOf }
   return { making, ops: [...shaped, ...marks], shaping, notices: all.flatMap(({ notices }) => notices) };
 }
 
+function indexIn(slides: readonly RenderSlide[], slide: unknown): number | undefined {
+  const index = typeof slide === "number" ? slide : slides.findIndex(({ slideId }) => slideId === slide);
+  return slides[index] ? index : undefined;
+}
+
 function isDrawing({ op }: OpRecord): boolean {
   return isOneOf(op, DRAWING);
 }
@@ -153,12 +180,19 @@ function planPage({ slides, ...look }: NewPageDeck, slideIndex: number, sent: re
   const line = sentLine(ops, lackingLine(deck.slides, slideIndex), deck.fonts?.flat() ?? []);
   const drawn = ops.filter((op) => isDrawing(op) && op !== heading?.sent && op !== line?.sent);
   const title = place?.title ?? heading?.title;
-  const isPainted = deck.paint !== undefined && paintedContentArea(found.slides, slideIndex, deck.paint) !== undefined;
+  const isPainted = isAreaMeasured(deck, found.slides, slideIndex);
+  const whole = place?.title
+    ? roomFor(page, deck.area, isPainted)
+    : title
+      ? areaBelow(title, page, deck.area)
+      : contentArea(page, deck.area);
+  const end = Math.min(bottomOf(whole), (place?.closing?.y ?? page.heightPx) - ABOVE_LINE * page.heightPx);
+  const area = { ...whole, h: end - whole.y };
   const { asBlock, notices } = place
     ? inDeckStyle({ ops, drawn, free: drawn }, house, {
         page,
         slideIndex,
-        ...roomBeside(page, title ? areaBelow(title, page, deck.area) : contentArea(page, deck.area), isPainted),
+        ...roomBeside(page, area, isPainted),
         isShared: false,
         title,
         texts: textsOn(page),
@@ -193,7 +227,15 @@ function planPage({ slides, ...look }: NewPageDeck, slideIndex: number, sent: re
   };
 }
 
-/** The title and the empty placeholders of a page that has no content yet. Undefined for any other page. */
+/** Whether the deck's area for content was measured on its painted pages. */
+function isAreaMeasured({ paint }: Pick<NewPageDeck, "paint">, slides: readonly RenderSlide[], slideIndex: number) {
+  return paint !== undefined && paintedContentArea(slides, slideIndex, paint) !== undefined;
+}
+
+/**
+ * The title and the empty placeholders of a page that has no content yet, except for a line at its foot. Undefined for
+ * any other page.
+ */
 function placeToFill({ slides }: NewPageDeck, page: RenderSlide, slideIndex: number) {
   const nodes = nodeIndex(page);
   const shared = sharedElements(slides, slideIndex).map(({ id }) => id);
@@ -211,8 +253,11 @@ function placeToFill({ slides }: NewPageDeck, page: RenderSlide, slideIndex: num
   const texts = [...written, ...(group ? membersOf(page, group) : [])];
   const title = written.find(isTitlePlace) ?? likeliestTitle(texts.filter(isAtTop), page);
   const head = written.filter((info) => info === title || info === group || (title && belongsToTitle(info, title)));
-  if (written.length > head.length) return undefined;
+  const last = closingLine(page);
+  const closing = last && title && last.y - bottomOf(title) >= MIN_FILLED * page.heightPx ? last : undefined;
+  if (written.some((info) => !head.includes(info) && info.id !== closing?.id)) return undefined;
   return {
+    closing,
     title: title && { ...title, ...unionRect(head) },
     titlePlace: vacant.find(isTitlePlace),
     vacant: vacant.filter((info) => !isTitlePlace(info) && !isFooterType(placeholderOf(nodes.get(info.id)))),

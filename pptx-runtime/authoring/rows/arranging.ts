@@ -1,6 +1,6 @@
 /** Decides where the entries of a row go after some were added or deleted: where the agent has put them, or evenly. */
 import { groupBy, maxOf, minOf } from "../../../shared/index.ts";
-import { bestBy, bottomOf, neighbours, rightOf, roomOf, unionRect } from "../../analysis/index.ts";
+import { bestBy, bottomOf, median, neighbours, rightOf, roomOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { type Batch, boxNow } from "./batch.ts";
@@ -44,7 +44,7 @@ export function placed(
   const entries = standing.map(
     (own, index): Entry => ({ at: own.at ?? modelFor(row, left, index, own, batch), drawn: own.drawn }),
   );
-  const room = roomFor(row, turned(area, row.axis), batch);
+  const room = roomFor(row, entries.length, turned(area, row.axis), batch);
   const areMoved = left.some((at) => isMoved(row, at, batch));
   const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved;
   const asSent = isChosen ? placesAsSent(row, entries, standing, batch, room) : undefined;
@@ -56,10 +56,11 @@ export function placed(
 }
 
 /**
- * The room for the entries of a row: the content area and what the row takes up beyond it, but not beyond other elements
- * beside it. A column may also end below that area, if there is nothing.
+ * The room for `count` entries of a row: the content area and what the row takes up beyond it, but not beyond other
+ * elements beside it. A column may also end below that area, if there is nothing. What follows a column, such as a line
+ * at the foot of the page, doesn't look like one more entry.
  */
-function roomFor(row: Row, area: PxRect, { page, infos }: Batch): PxRect {
+function roomFor(row: Row, count: number, area: PxRect, { page, infos }: Batch): PxRect {
   const { entries, axis, peers } = row;
   const bounds = unionRect(entries) ?? area;
   const whole = unionRect([area, bounds, ...peers]) ?? area;
@@ -72,9 +73,12 @@ function roomFor(row: Row, area: PxRect, { page, infos }: Batch): PxRect {
   const after = beside.filter((box) => box.x >= rightOf(bounds)).map(({ x }) => x);
   const lowest = axis.isColumn ? (1 - MARGIN) * page.heightPx : rightOf(whole);
   const x = Math.min(bounds.x, maxOf([whole.x, ...before.map((end) => end + GAP_PX)], whole.x));
+  const size = median(entries.map(({ w }) => w)) ?? 0;
+  const gapBefore = (start: number) =>
+    axis.isColumn ? Math.max(GAP_PX, (start - bounds.x - count * size) / count) : GAP_PX;
   const end = Math.max(
     rightOf(bounds),
-    minOf([Math.max(lowest, rightOf(whole)), ...after.map((start) => start - GAP_PX)], page.widthPx),
+    minOf([Math.max(lowest, rightOf(whole)), ...after.map((start) => start - gapBefore(start))], page.widthPx),
   );
   return { ...whole, x, w: end - x };
 }

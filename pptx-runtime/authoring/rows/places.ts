@@ -2,6 +2,7 @@
 import { maxOf, minOf } from "../../../shared/index.ts";
 import { bottomOf, centreInside, median, rightOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
+import { isCard } from "../drawn/free-place.ts";
 import type { Row } from "./row.ts";
 import { middleOf } from "./series.ts";
 
@@ -15,6 +16,8 @@ const SPANNING = 0.6;
 const JOINING = 0.85;
 /** How much the entries of a column may lie on each other, relative to their height. */
 const OVERLAP = 0.1;
+/** How much smaller the gaps between cards may become, before the cards do as well. */
+const CLOSER = 0.5;
 
 /** Where the entries of a row go, in their order. */
 export interface Places {
@@ -54,16 +57,22 @@ export function evenPlaces(row: Row, count: number, area: PxRect, isBelow = fals
  * Places side by side. If there is enough room, more entries are as large as before. Otherwise, all entries and gaps
  * change by the same factor.
  */
-function inLine({ distance, axis, peers }: Row, entries: readonly PxRect[], count: number, area: PxRect): PxRect[] {
+function inLine(
+  { distance, axis, peers, slots }: Row,
+  entries: readonly PxRect[],
+  count: number,
+  area: PxRect,
+): PxRect[] {
   const bounds = unionRect(entries) ?? area;
   const w = median(entries.map((entry) => entry.w)) ?? bounds.w;
   const gap = distance - w;
   const needed = count * w + (count - 1) * gap;
   const end = Math.max(rightOf(area), rightOf(bounds));
   if (axis.isColumn) {
-    // Texts need their height, so the gaps become smaller first. The frames of texts have margins.
+    // Texts need their height, so the gaps become smaller first. The frames of texts have margins, but cards stay apart.
     const space = Math.min(gap, (end - bounds.x - count * w) / Math.max(1, count - 1));
-    return space >= -OVERLAP * w
+    const isOnCards = slots[0].some((main) => main && isCard(main.info) && main.box.w >= SPANNING * w);
+    return space >= (isOnCards ? CLOSER * gap : -OVERLAP * w)
       ? spread({ ...bounds, w: count * (w + space) - space }, count, w, space)
       : spread({ ...bounds, w: end - bounds.x }, count, w, gap);
   }
@@ -93,7 +102,8 @@ export function placeIn(part: PxRect, from: PxRect, to: PxRect, isPicture = fals
   const [before, after] = [part.x - from.x, rightOf(from) - rightOf(part)];
   if (part.w >= SPANNING * from.w && !isPicture)
     return { ...part, x: to.x + by * before, w: to.w - by * (before + after) };
-  const w = Math.min(part.w, to.w);
+  // The frame of a text may be larger than its entry.
+  const w = Math.min(part.w, Math.max(to.w, by * part.w));
   const h = (part.h * w) / part.w || part.h;
   const offset = middleOf(part) - middleOf(from);
   const x =

@@ -81,9 +81,19 @@ export function rowsOn(
   const rows = [false, true].flatMap((isColumn) => {
     const { axis, parts } = partsOn(page, all, isColumn);
     const boxes = added.map((box) => turned(box, axis));
-    return seriesIn(parts, isColumn, boxes).map((series) => rowOf(series, parts, axis));
+    const found = seriesIn(parts, isColumn, boxes).map((series) => rowOf(series, parts, axis));
+    return found.filter((row) => !isParted(row, parts));
   });
   return rows.sort((a, b) => sizeOf(b) - sizeOf(a) || areaOf(mainOf(b)) - areaOf(mainOf(a)));
+}
+
+/** Whether two equal elements are far apart, with something else between them. */
+function isParted(row: Row, parts: readonly Part[]): boolean {
+  const [first, last, another] = row.entries;
+  if (!first || !last || another) return false;
+  const gap = { ...first, x: rightOf(first), w: last.x - rightOf(first) };
+  const own = new Set(allParts(row));
+  return gap.w > first.w && parts.some((part) => !own.has(part) && intersectionArea(part.box, gap) > 0);
 }
 
 /** The number of elements that all entries of a row have. */

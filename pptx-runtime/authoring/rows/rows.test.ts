@@ -354,3 +354,21 @@ test("a text beside a row stays what it is", async () => {
   expect(infos.find((info) => info.text === "Source: us")).toMatchObject({ x: 80, y: 500, w: 700 });
   expect(infos).toHaveLength(16);
 });
+
+test.each([
+  ["lines of text", "textbox", 40, undefined, 40],
+  ["cards", "rect", 88, "DBEAFE", 5],
+])("one more entry closes up a full column, and gaps are left below all: %s", async (_, kind, h, fill, gap) => {
+  const lines: Shapes = (at) => [
+    text(20 + at, [60, 140 + 102 * at, 60, 60], `${at + 1}`, { px: 30, color: "1D4ED8" }),
+    text(10 + at, [140, 140 + 102 * at, 800, h], `Topic ${at + 1}`, { px: 30, ...(fill && { fill }) }),
+    ...(at === 4 ? [text(40, [60, 665, 1100, 24], "ada@example.com", { px: 14 })] : []),
+  ];
+  const offset = { x: 140, y: 650, cx: 800, cy: h };
+  const infos = await edited(lines, 5, [{ op: "addElement", kind, offset, paragraphs: words("Topic 6") }]);
+  const startingWith = (start: RegExp) => infos.filter((info) => start.test(info.text)).sort((a, b) => a.y - b.y);
+  const [topics, numbers] = [startingWith(/^Topic/), startingWith(/^\d/)];
+  const ends = [...topics.slice(1).map(({ y }) => y), 665];
+  expect(topics.map((topic, at) => ends[at]! - topic.y - topic.h >= gap)).toEqual(Array(6).fill(true));
+  expect(numbers.map(({ y }, at) => Math.abs(y - topics[at]!.y) <= 1)).toEqual(Array(6).fill(true));
+});

@@ -55,11 +55,14 @@ export function turned({ x, y, w, h }: PxRect, { isColumn, fromRightPx }: Axis):
   return { x: fromRightPx === undefined ? x : fromRightPx - x - w, y, w, h };
 }
 
+export function isReadFromRight(texts: readonly string[]): boolean {
+  return 2 * texts.filter((text) => RIGHT_TO_LEFT.test(text)).length > texts.length;
+}
+
 /** The elements that may belong to a row. */
 export function partsOn(page: RenderSlide, all: readonly NodeInfo[], isColumn: boolean) {
   const nodes = nodeIndex(page);
-  const texts = all.filter(hasText);
-  const isFromRight = 2 * texts.filter(({ text }) => RIGHT_TO_LEFT.test(text)).length > texts.length;
+  const isFromRight = isReadFromRight(all.filter(hasText).map(({ text }) => text));
   const axis: Axis = { isColumn, fromRightPx: isFromRight ? page.widthPx : undefined };
   const placeOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id));
   const places = all.map(placeOf);

@@ -76,8 +76,8 @@ export const QUERIES = {
     list(canonicalApplyTxnOp, MAX_OPS),
   ),
   /**
-   * Converts a model's drawing, whose lengths are in the page's pixels, to ops that draw it in the deck's style. The
-   * model's own ops begin at `ownFrom`.
+   * Converts a model's drawing, whose lengths are in the page's pixels, to ops that draw it in the deck's style. An
+   * element without an offset gets a place. The model's own ops begin at `ownFrom`.
    */
   planDrawing: method(
     args(list(map(jsonValue, 256), MAX_OPS).min(1)),

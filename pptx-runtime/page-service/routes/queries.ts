@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { compact, isRecord, MIB } from "../../../shared/index.ts";
 import { fontsNamedIn, missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
-import { planAdditions, planBlock, readPageTemplate } from "../../authoring/index.ts";
+import { planAdditions, planBlock, readPageTemplate, withOpenPlace } from "../../authoring/index.ts";
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
 import { underRunTimeIds } from "../../layout-script/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
@@ -64,7 +64,8 @@ export const QUERY_ROUTES = {
     const { planned, ownFrom, notices } = guided(call, () => {
       const named = normalizeOpFields(sent.map((op) => ({ ...op, op: String(op.op) })));
       const templateOf = (index: number) => readPageTemplate(call.workspace, call.accessToken, slides, index);
-      const { making, ops, shaping, notices } = planAdditions(named, { slides, templateOf });
+      const deck = { slides, templateOf };
+      const { making, ops, shaping, notices } = planAdditions(withOpenPlace(named, deck), deck);
       const planned = [...making, ...inDeckUnits(call, slides, ops), ...shaping];
       return { planned, ownFrom: making.length, notices };
     });

@@ -1,9 +1,8 @@
 /** Tools that add elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
 import { regionOf } from "../../../../pptx-runtime/analysis/index.ts";
-import { freePlace, openPlace } from "../../../../pptx-runtime/authoring/portable.ts";
+import { freePlace, NO_ROOM } from "../../../../pptx-runtime/authoring/portable.ts";
 import type { RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
-import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
@@ -42,25 +41,14 @@ const lettering = z.object({
   align: z.enum(["left", "center", "right"]).optional(),
 });
 
-const NO_ROOM =
-  "Nothing was added, since the slide has no free room for it. Make room first, by moving, shrinking or removing what is there, or give its box.";
-
 /** Adds a text or a shape. Without a box, it continues a row of its likes, or takes free room. */
-async function insert(input: Placed, kind: string, text: string, fields: object, call: ToolCall): Promise<string> {
-  const slide = underRunTimeIds(await readSlide(input.slideIndex));
-  const given = givenBox(slide, input);
-  const place = given
-    ? { box: { x: given.xPx, y: given.yPx, w: given.wPx, h: given.hPx }, moved: [] }
-    : openPlace(slide, kind !== "textbox", text ? text.split("\n") : []);
-  if (!place) throw new Error(NO_ROOM);
-  const offsetOf = ({ x, y, w, h }: typeof place.box) => ({ x, y, cx: w, cy: h });
-  const target = { slide: input.slideIndex };
-  const moved = place.moved.map(({ id, box }) => ({
-    op: "setTransform",
-    target: { ...target, el: id },
-    box: offsetOf(box),
-  }));
-  return drawOps([compact({ op: "addElement", target, kind, offset: offsetOf(place.box), ...fields }), ...moved], call);
+async function insert(input: Placed, kind: string, fields: object, call: ToolCall): Promise<string> {
+  const given = givenBox(await readSlide(input.slideIndex), input);
+  const offset = given && { offset: { x: given.xPx, y: given.yPx, cx: given.wPx, cy: given.hPx } };
+  return drawOps(
+    [compact({ op: "addElement", target: { slide: input.slideIndex }, kind, ...offset, ...fields })],
+    call,
+  );
 }
 
 async function boxOf(input: Placed): Promise<PlacementBox> {
@@ -102,7 +90,7 @@ const text = defineTool({
   description: "Adds a text box. A line is a paragraph.",
   input: placed.extend({ text: z.string().min(1), ...lettering.shape }),
   isOffered: withoutScope,
-  run: (input, call) => insert(input, "textbox", input.text, { paragraphs: paragraphsOf(input.text, input) }, call),
+  run: (input, call) => insert(input, "textbox", { paragraphs: paragraphsOf(input.text, input) }, call),
 });
 
 const shape = defineTool({
@@ -122,7 +110,7 @@ const shape = defineTool({
     const paragraphs = input.text
       ? paragraphsOf(input.text, isCard ? input : { align: "center", ...input })
       : undefined;
-    return insert(input, input.shape, input.text ?? "", { fill: input.fill, paragraphs }, call);
+    return insert(input, input.shape, { fill: input.fill, paragraphs }, call);
   },
 });
 
