@@ -10,6 +10,8 @@ export const calling = (name: string, input: ScriptedCall["input"]): ScriptedRep
 
 export const chatOf = (editor: SlidesEditor) => editor.page.getByRole("log", { name: "对话" });
 export const composerOf = (editor: SlidesEditor) => editor.page.getByLabel("对 AI 的要求");
+/** The checkbox that limits requests to the selection. */
+export const limitOf = (editor: SlidesEditor) => editor.page.getByLabel(/^仅修改所选/);
 
 /** Enters a key in the settings dialog, which must be open. It closes once the model has answered. */
 export async function enterKey(editor: SlidesEditor, model: ScriptedModel, provider: string): Promise<void> {

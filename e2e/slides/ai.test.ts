@@ -17,7 +17,7 @@ import {
   until,
 } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
-import { answered, calling, chatOf, composerOf, dropOnPanel, enterKey, KEY, send } from "./ai-panel.ts";
+import { answered, calling, chatOf, composerOf, dropOnPanel, enterKey, KEY, limitOf, send } from "./ai-panel.ts";
 
 const PX = 12_700;
 const SLIDE_1 = "ppt/slides/slide1.xml";
@@ -336,7 +336,7 @@ test("the model can't overwrite text that was typed after it had read the elemen
   await expect.poll(() => wordsOf(editor)).toEqual([["Send the final plan (page 2)"]]);
 });
 
-test("if a text on a card is selected, the model may also change the card", async () => {
+test("a request that is limited to a text on a card may also colour the card", async () => {
   const box = [100 * PX, 100 * PX, 300 * PX, 200 * PX] as const;
   const shapes = [
     shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF") }),
@@ -348,6 +348,7 @@ test("if a text on a card is selected, the model may also change the card", asyn
   const filling = (el = "") => applying({ op: "setFill", target: { slide: 0, el }, fill: "#FFF2CC" });
   model.script(filling(right), filling(behind), { text: "改好了" });
   await editor.click([250, 200]);
+  await limitOf(editor).check();
   await send(editor, "背景改成浅黄");
   await answered(editor, "改好了");
   expect(outputs()).toEqual([expect.stringContaining("outside the requested"), expect.stringMatching(/^Applied/)]);
@@ -433,6 +434,56 @@ test("a slide that the model adds at the beginning renumbers the typed page numb
   await expect.poll(() => wordsOf(editor)).toEqual(before);
 });
 
+test("a selection tells what is meant, and limits only those requests for which the person says so", async () => {
+  const cards = [100, 380, 660].flatMap((x, at) => [
+    shapeXml({ id: 10 + at, box: [x * PX, 100 * PX, 200 * PX, 200 * PX], properties: solidFillXml("DDEEFF") }),
+    shapeXml({ id: 20 + at, box: [x * PX, 110 * PX, 200 * PX, 40 * PX], text: `Plan ${at}` }),
+    shapeXml({ id: 30 + at, box: [x * PX, 160 * PX, 200 * PX, 40 * PX], text: `Costs ${at}` }),
+  ]);
+  const { model, editor, outputs } = await openPanel({ deck: buildDeck({ slides: [cards.join("")] }) });
+  const texts = async () =>
+    (await wordsOf(editor))
+      .flat()
+      .filter((words) => words?.includes(" "))
+      .toSorted();
+  const before = await texts();
+  const takeBack = async () => {
+    await editor.button("撤回这次修改").click();
+    await expect.poll(texts).toEqual(before);
+  };
+  const adding = calling("add_shape", { slideIndex: 0, shape: "rect", text: "Plan 3\nCosts 3" });
+  const told = () => model.requests.at(-1)?.userTexts.at(-1);
+  const entry = /entry 2 of 3 in a row: (\w+), (\w+) "Plan 1", (\w+) "Costs 1"/;
+
+  await editor.click([480, 130]);
+  expect(await limitOf(editor).isChecked()).toBe(false);
+  model.script(adding, { text: "加了一张" });
+  await send(editor, "照这张再加一张");
+  await answered(editor, "加了一张");
+  expect(told()).toMatch(entry);
+  expect(await texts()).toEqual([...before, "Plan 3", "Costs 3"].toSorted());
+  await takeBack();
+
+  await limitOf(editor).check();
+  model.script(adding, { text: "只能改所选" }, adding, { text: "这次可以" });
+  await send(editor, "照这张再加一张");
+  await answered(editor, "只能改所选");
+  expect(outputs().at(-1)).toContain("not available");
+  await editor.button("不限于所选对象，再试一次").click();
+  await answered(editor, "这次可以");
+  expect(told()).toMatch(entry);
+  await takeBack();
+
+  // The limit stays until something else is selected. A deleted card takes all its elements along.
+  expect(await limitOf(editor).isChecked()).toBe(true);
+  const [, ...ids] = entry.exec(told() ?? "") ?? [];
+  model.script(applying(...ids.map((el) => ({ op: "deleteElement", target: { slide: 0, el } }))), { text: "删掉了" });
+  await send(editor, "删掉这张");
+  await answered(editor, "删掉了");
+  expect(outputs().at(-1)).toContain("spaced evenly");
+  expect(await texts()).toEqual(["Costs 0", "Costs 2", "Plan 0", "Plan 2"]);
+});
+
 test("a request about a selection can't change other elements, and unfinished requests stay in the queue", async () => {
   const { model, editor, outputs } = await openPanel();
   const [left, right] = Object.keys((await textsOf(editor))[0] ?? {});
@@ -448,6 +499,7 @@ test("a request about a selection can't change other elements, and unfinished re
   ];
   model.script(...trespasses, calling("replace_text", { targetId: `${left}`, text: "Mine" }), { text: "只改了所选" });
   await editor.click([130, 110]);
+  await limitOf(editor).check();
   await send(editor, "改写");
   await answered(editor, "只改了所选");
   const refused = trespasses.map(() => expect.stringMatching(/outside the requested|must be one of|not available/));
@@ -460,13 +512,16 @@ test("a request about a selection can't change other elements, and unfinished re
   ] as const) {
     await editor.click([40, 400]);
     await editor.click([x, 110]);
+    expect(await limitOf(editor).isChecked()).toBe(false);
     await composerOf(editor).fill(instruction);
     await editor.button("加入队列").click();
   }
-  model.script(applying({ op: "setFill", target: { slide: 0, el: left }, fill: "#FF0000" }), { text: "做了一半" });
+  const coloring = applying({ op: "setFill", target: { slide: 0, el: left }, fill: "#FF0000" });
+  model.script(calling("add_text", { slideIndex: 0, text: "No" }), coloring, { text: "做了一半" });
   await editor.button("全部执行").click();
   await answered(editor, "做了一半");
-  expect(model.requests.at(-1)?.userTexts.at(-1)).toContain(`For ${right}: 加粗`);
+  expect(outputs().at(-2)).toContain("not available");
+  expect(model.requests.at(-1)?.userTexts.at(-1)).toMatch(new RegExp(`^For ${right}.*: 加粗$`, "m"));
   const queue = editor.page.getByRole("region", { name: /待处理/ });
   await expect.poll(() => queue.getByRole("listitem").allTextContents()).toEqual(["加粗第 1 页"]);
   expect((await editor.save())(SLIDE_1)).toContain("FF0000");

@@ -23,4 +23,4 @@ export {
   type SlidesApiHandlerRegistry,
 } from "./registry.ts";
 export { SlidesApiService, type SlidesApiServiceOptions } from "./slides-api-service.ts";
-export { createdIds, describeTransaction } from "./transactions.ts";
+export { batchOf, createdIds, describeTransaction } from "./transactions.ts";

@@ -1,7 +1,18 @@
-/** Describes the result of a transaction to the page. */
+/** Converts the transactions of a page, and describes their results to it. */
 import { compact, isRecord } from "../../shared/index.ts";
-import { type CanonicalTxnResult, MAX_FAILURE_TEXT_LENGTH } from "../contract/index.ts";
-import { type AppliedRecord, type TxnResult, targetOf } from "../ops/index.ts";
+import { type CanonicalTxnResult, MAX_FAILURE_TEXT_LENGTH, type SlidesArg } from "../contract/index.ts";
+import { type AppliedRecord, type OpRecord, type TxnResult, targetOf } from "../ops/index.ts";
+
+function asByModel(op: OpRecord): OpRecord {
+  // A model only knows the size of a text's largest letters.
+  if (op.op === "setFont") return { ...op, keepsSteps: true };
+  return op.op === "applyTheme" ? { ...op, turnsPages: true } : op;
+}
+
+/** The batch of a page's `applyTxn`. */
+export function batchOf({ ops, ...options }: SlidesArg<"applyTxn">) {
+  return { ...options, commands: options.isByModel ? ops.map(asByModel) : ops };
+}
 
 export function createdIds({ records = [] }: TxnResult): string[] {
   return records.flatMap(({ created = [] }) => created);

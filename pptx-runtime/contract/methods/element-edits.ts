@@ -19,6 +19,7 @@ import {
   bodyText,
   color,
   finiteNumber,
+  flag,
   list,
   nonNegative,
   record,
@@ -146,7 +147,7 @@ export const ELEMENT_EDITS = {
   deleteElement: edit(onElement, slide),
 
   applyEditScript: edit(
-    { ...onSlide, ...atFitWidth, boxes: list(scriptBox), edits: list(scriptEdit) },
+    { ...onSlide, ...atFitWidth, boxes: list(scriptBox), edits: list(scriptEdit), keepsOthers: flag.optional() },
     z.union([record({ slide: renderSlideWireSchemaV1 }), failure]).nullable(),
   ),
 };

@@ -35,6 +35,8 @@ export const canonicalTxnRequest = record({
   dryRun: flag.optional(),
   /** Whether a model has written the ops, so that nobody has seen the text being typed. */
   isByModel: flag.optional(),
+  /** Whether texts that the ops don't name keep their sizes, even if those like them shrink. */
+  keepsOthers: flag.optional(),
 });
 
 export const canonicalTxnResult = record({

@@ -125,7 +125,8 @@ export const ELEMENT_ROUTES = {
     // The page names elements by their run-time ids.
     const script = before ? scriptWithRoundMarks(sent, underRunTimeIds(before)) : sent;
     const expectedRevision = () => metricsOf(call).revision;
-    const request = { script, expectedRevision, shown: call.shown, runId: historyBatches.runId(accessToken) };
+    const runId = historyBatches.runId(accessToken);
+    const request = { script, expectedRevision, shown: call.shown, runId, keepsOthers: sent.keepsOthers };
     const { transaction } = await workspace.mutateEditScript(accessToken, compact(request));
     if (!transaction.applied) return failureOf(transaction, "edit rejected");
     const slide = slideAt(call, script.slideIndex);

@@ -1,27 +1,19 @@
 /** The methods for transactions, undo and redo, and saving. */
 import { compact } from "../../../shared/index.ts";
-import type { OpRecord } from "../../ops/index.ts";
 import type { MutationReceipt } from "../../workspace/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, metricsOf } from "../document.ts";
-import { describeTransaction } from "../transactions.ts";
+import { batchOf, describeTransaction } from "../transactions.ts";
 
 async function moveInHistory(call: Call, step: (accessToken: string, revision: number) => Promise<MutationReceipt>) {
   const { kind } = await step(call.accessToken, call.context?.expectedRevision ?? metricsOf(call).revision);
   return kind === "no-change" ? null : allSlides(call);
 }
 
-function asByModel(op: OpRecord): OpRecord {
-  // A model only knows the size of a text's largest letters.
-  if (op.op === "setFont") return { ...op, keepsSteps: true };
-  return op.op === "applyTheme" ? { ...op, turnsPages: true } : op;
-}
-
 export const HISTORY_ROUTES = {
-  async applyTxn(call, { ops, ...options }) {
-    const commands = options.isByModel ? ops.map(asByModel) : ops;
+  async applyTxn(call, txn) {
     const expectedRevision = () => metricsOf(call).revision;
-    const request = compact({ commands, ...options, expectedRevision, shown: call.shown });
+    const request = compact({ ...batchOf(txn), expectedRevision, shown: call.shown });
     const result = describeTransaction((await call.workspace.mutateBatch(call.accessToken, request)).transaction);
     return result.applied ? { ...result, slides: allSlides(call) } : result;
   },

@@ -31,6 +31,8 @@ interface Batch {
   readonly continuesLastStep?: boolean;
   /** A model wrote the text for a person, who doesn't see it being typed. It is fitted as an agent's text is. */
   readonly isByModel?: boolean;
+  /** Texts that the commands don't name keep their sizes, even if those like them shrink. */
+  readonly keepsOthers?: boolean;
   /** The view under which the caller edits the masters. */
   readonly masterViewToken?: string;
   /** The view that already shows the change. */
@@ -42,7 +44,7 @@ interface Batch {
 type DocumentBatch = Batch & { readonly expectedRevision: ExpectedRevision; readonly slideId?: undefined };
 export type BatchRequest = DocumentBatch | (Batch & PageScope & { readonly expectedRevision?: ExpectedRevision });
 
-export interface EditScriptRequest extends Pick<Batch, "runId" | "shown"> {
+export interface EditScriptRequest extends Pick<Batch, "runId" | "shown" | "keepsOthers"> {
   readonly script: EditScript;
   readonly expectedRevision: ExpectedRevision;
 }
@@ -174,7 +176,7 @@ async function resolveRevision(expected: ExpectedRevision): Promise<number> {
 async function executeBatch(
   workspace: Workspace,
   access: Access,
-  { commands, shown, isolation, dryRun, runId, isByModel, continuesLastStep, projectedViewToken }: Batch,
+  { commands, shown, isolation, dryRun, runId, isByModel, keepsOthers, continuesLastStep, projectedViewToken }: Batch,
   expectedRevision: number,
   step: "mutate" | "replaceLast" = "mutate",
 ): Promise<BatchReceipt> {
@@ -190,7 +192,8 @@ async function executeBatch(
     transaction = edited.transaction;
     if (!edited.draft) return { kind: "no-change" };
 
-    const fitted = fitTexts(edited.draft, base, slideRenderer(workspace, fitWidthPx, document.documentId), isByHand);
+    const render = slideRenderer(workspace, fitWidthPx, document.documentId);
+    const fitted = fitTexts(edited.draft, base, render, isByHand, keepsOthers);
     assertKeepsTexts(access, base, fitted.draft);
     const records = [...(transaction.records ?? []), ...fitted.records];
     transaction = { ...transaction, records };

@@ -1,11 +1,10 @@
 import { editor } from "../editor/index.ts";
-import { selectionKey } from "./scope.ts";
 import { useAi } from "./store.ts";
 
 /** Opens the chat with an instruction in its box, after what is typed there. Sending it is left to the person. */
 export function draftForAssistant(instruction: string): void {
   useAi.setState(({ draft }) => ({
-    waived: selectionKey(editor.getState()),
+    limit: undefined,
     draft: draft.includes(instruction) ? draft : [draft.trim(), instruction].filter(Boolean).join("\n"),
   }));
   editor.setState({ pane: "ai" });

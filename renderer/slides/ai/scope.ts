@@ -1,6 +1,8 @@
 /** Ties a request on a selection to its elements, wherever their slide moves and whatever ids they get. */
-import { areaOf, intersectionArea, pageRect } from "../../../pptx-runtime/analysis/index.ts";
+import { areaOf, intersectionArea, lastingIds, pageRect } from "../../../pptx-runtime/analysis/index.ts";
+import { entriesOn } from "../../../pptx-runtime/authoring/portable.ts";
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
+import { underRunTimeIds } from "../../../pptx-runtime/layout-script/index.ts";
 import {
   allNodes,
   canEditSlide,
@@ -9,38 +11,50 @@ import {
   isShape,
   pathTo,
   resolveElementReference,
+  selectedNodes,
 } from "../editor/index.ts";
 import type { Scope } from "./store.ts";
 
-/** Identifies a selection. The key is empty if nothing is selected that a request could be limited to. */
-export function selectionKey(state: EditorState): string {
-  return canEditSlide(state) ? state.selectedIds.join("\n") : "";
+/** The selected elements. Undefined if there are none, or if they are on a master. */
+export function selectedScope(state: EditorState): Scope | undefined {
+  const nodes = canEditSlide(state) ? selectedNodes(state) : [];
+  if (nodes.length === 0) return undefined;
+  const targets = nodes.flatMap((node) => [node.sourceId, ...lastingIds(node)]);
+  return { slideId: currentSlide(state)?.slideId, slideIndex: state.current, targets };
 }
 
-/** The elements that a request on this selection may change. A member of a group stands for its whole group. */
-export function scopeOfSelection(state: EditorState): Scope | undefined {
-  const slide = currentSlide(state);
-  const nodes = state.selectedIds.flatMap((id) => pathTo(slide, id)[0] ?? []);
-  if (!canEditSlide(state) || nodes.length === 0) return undefined;
-  const targets = nodes.flatMap(({ sourceId, durableId }) => (durableId ? [sourceId, durableId] : [sourceId]));
-  return { slideId: slide?.slideId, slideIndex: state.current, targets };
+/** Whether these are the selected elements, and all of them. */
+export function isSelected(scope: Scope, state: EditorState): boolean {
+  const selected = canEditSlide(state) ? selectedNodes(state) : [];
+  const nodes = scopedNodes(scope, currentSlide(state));
+  return nodes.length > 0 && nodes.length === selected.length && nodes.every((node) => selected.includes(node));
 }
 
 export function slideIndexOf({ slideId }: Scope, slides: readonly RenderSlide[]): number {
   return slides.findIndex((slide) => slide.slideId === slideId);
 }
 
-/** The nodes that a scope allows. There are none on any other slide. */
+/** The elements of a scope, also those in groups. There are none on any other slide. */
 export function scopedNodes(scope: Scope, slide: RenderSlide | undefined): readonly RenderNode[] {
   if (!slide || slide.slideId !== scope.slideId) return [];
-  const found = resolveElementReference([slide], scope);
-  return found.ok ? found.nodes : [];
+  const nodes = allNodes(slide.nodes.filter(({ decoration }) => !decoration));
+  const found = resolveElementReference([{ ...slide, nodes }], scope);
+  return found.ok ? [...new Set(found.nodes)] : [];
 }
 
+/** The elements that a request may change if it is limited to this scope. A text also stands for its card. */
 export function allowedIds(scope: Scope, slide: RenderSlide): Set<string> {
   const nodes = scopedNodes(scope, slide);
   const cards = nodes.flatMap((node) => cardOf(node, slide) ?? []);
   return new Set(allNodes([...nodes, ...cards]).map((node) => node.sourceId));
+}
+
+/** The elements of the cards or other entries of which `deleted` has an element of the scope, or the group around it. */
+export function idsOfEntries(scope: Scope, slide: RenderSlide, deleted: readonly string[]): Set<string> {
+  const entriesAround = entriesOn(underRunTimeIds(slide));
+  const isDeleted = (id: string) => pathTo(slide, id).some(({ sourceId }) => deleted.includes(sourceId));
+  const gone = [...allowedIds(scope, slide)].filter(isDeleted);
+  return new Set(gone.flatMap((id) => entriesAround(id)[0]?.elements.map((element) => element.id) ?? []));
 }
 
 /** The minimum share of a text that lies on its card. */
@@ -51,7 +65,9 @@ const MAX_CARD = 0.5;
 /** The shape on which a text without a fill of its own stands. People see and select both as one card. */
 export function cardOf(node: RenderNode, slide: RenderSlide): RenderNode | undefined {
   if (!isShape(node) || node.fill.kind !== "none" || node.stroke) return undefined;
-  const behind = slide.nodes.slice(0, Math.max(0, slide.nodes.indexOf(node)));
+  const group = pathTo(slide, node.sourceId).at(-2);
+  const beside = group?.type === "group" ? group.children : slide.nodes;
+  const behind = beside.slice(0, Math.max(0, beside.indexOf(node)));
   const card = behind.findLast(
     (other) =>
       isShape(other) &&

@@ -1,20 +1,33 @@
 /** What the panel shows. It outlasts the pane, so that a run goes on while another pane is open. */
 import { create } from "zustand";
 import type { AttachmentAddResult, ChatBinding, ChatMessage } from "../../../pptx-runtime/contract/index.ts";
-import type { ElementReference } from "../editor/index.ts";
+import type { CellRange, ElementReference } from "../editor/index.ts";
 
 export type Attachment = AttachmentAddResult["accepted"][number];
 export type ToolLine = NonNullable<ChatMessage["tools"]>[number];
 
-/** The elements of one slide that a request may change. */
+/** Elements of one slide, which are found again after edits. */
 export interface Scope extends ElementReference {
   readonly slideId: string | undefined;
+}
+
+/** What is selected when a person makes a request. It tells the model what "this" is, and doesn't limit the request. */
+export interface Selection {
+  readonly elements: Scope | undefined;
+  /** The chosen cells of the selected table. */
+  readonly cells?: CellRange | undefined;
+  /** The words that are meant in the open text. */
+  readonly words?: string | undefined;
+  /** The slides that are selected in the strip, if there are several. */
+  readonly slideIds?: readonly (string | undefined)[];
 }
 
 export interface QueueItem {
   readonly key: string;
   readonly instruction: string;
   readonly scope: Scope;
+  /** What is meant within the element, for the model. */
+  readonly part: string;
 }
 
 export interface AiRequest {
@@ -22,6 +35,8 @@ export interface AiRequest {
   /** The text that the chat shows in place of the instruction. */
   readonly displayText?: string;
   readonly attachments?: readonly Attachment[];
+  readonly selection?: Selection;
+  /** The only elements that the request may change. It may change everything if this is undefined. */
   readonly scope?: Scope | undefined;
   /** The items of the queue that the request is for. */
   readonly items?: readonly QueueItem[];
@@ -62,8 +77,8 @@ interface AiState {
   readonly draft: string;
   /** The attachments of the draft. */
   readonly attachments: readonly Attachment[];
-  /** The selection that doesn't limit the next request, as `selectionKey` names it. */
-  readonly waived: string;
+  /** The selected elements to which the person has limited requests. The limit ends with their selection. */
+  readonly limit: Scope | undefined;
   readonly queue: readonly QueueItem[];
   readonly style: DeckStyle | null;
   readonly usesConversationModel: boolean;
@@ -75,7 +90,7 @@ export const useAi = create<AiState>(() => ({
   busy: false,
   draft: "",
   attachments: [],
-  waived: "",
+  limit: undefined,
   queue: [],
   style: null,
   usesConversationModel: false,

@@ -12,6 +12,8 @@ export interface OpenEditor {
   /** Adds a link to the selected text, or to the run at the caret. Returns false if there is no text. */
   setLink(link: LinkTarget | null): boolean;
   hasSelectedText(): boolean;
+  /** The selected text, or else the paragraph in which the caret is. */
+  wordsMeant(): string;
   focus(): void;
   /** Continues the editing if a command should have ended it, but failed. */
   resume(): void;

@@ -1,7 +1,12 @@
 /** Converts the page's direct edits to ops. */
 import { parseSlidesWireRequest, type SizeEmu } from "../../../../pptx-runtime/contract/index.ts";
 import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";
-import { addElementOp, deleteElementOp, editTransformOp } from "../../../../pptx-runtime/page-service/index.ts";
+import {
+  addElementOp,
+  batchOf,
+  deleteElementOp,
+  editTransformOp,
+} from "../../../../pptx-runtime/page-service/index.ts";
 import { compact } from "../../../../shared/index.ts";
 
 type OpEditMethod = "addElement" | "editTransform" | "deleteElement" | "applyTxn";
@@ -10,13 +15,15 @@ interface OpEdit {
   readonly commands: readonly OpRecord[];
   readonly isolation?: "atomic" | "per_op";
   readonly dryRun?: boolean;
+  readonly isByModel?: boolean;
+  readonly keepsOthers?: boolean;
 }
 
 /** The op for a method's input. Undefined if the input is invalid. */
 export function opEditOf(method: OpEditMethod, input: unknown, slideSize: SizeEmu): OpEdit | undefined {
   if (method === "applyTxn") {
     const [txn] = parseSlidesWireRequest(method, [input]) ?? [];
-    return txn && compact({ commands: txn.ops, isolation: txn.isolation, dryRun: txn.dryRun });
+    return txn && compact(batchOf(txn));
   }
   if (method === "addElement") {
     const [element] = parseSlidesWireRequest(method, [input]) ?? [];

@@ -556,7 +556,7 @@ test("an agent's text fits its card without broken words, and has the same size 
   expect(short!.scale).toBe(long!.scale);
 });
 
-test("all texts in a row of boxes shrink for a long word in one of them, and grow again when it is replaced", async () => {
+test("a row of boxes keeps one size where an agent writes a long word into one, unless the others are to stay", async () => {
   const outline = `<a:ln>${solidFillXml("1F4E79")}</a:ln>`;
   const boxes = [1900000, 1600000, 2400000].map((width, at) =>
     shapeXml({ id: 2 + at, box: [at * 2500000, 0, width, 900000], text: "Shops", properties: outline }),
@@ -567,14 +567,16 @@ test("all texts in a row of boxes shrink for a long word in one of them, and gro
     shapeXml({ id: 9, box: [0, 2000000, 9000000, 900000], text: "Below" }),
   );
   const { accessToken } = await workspace.attachActorToAccess(token, agent());
-  const scalesWith = async (words: string) => {
-    await workspace.mutateBatch(accessToken, { commands: [retype(0, words, "e_3")], expectedRevision: revision() });
+  const scalesWith = async (words: string, keepsOthers = false) => {
+    const commands = [retype(0, words, "e_3")];
+    await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision(), keepsOthers });
     return drawnTexts(workspace.querySnapshot(token).slides[0]!).map(({ scale }) => scale);
   };
   const [scale, ...others] = await scalesWith("Apprenticeships");
   expect(scale).toBeLessThan(1);
   expect(others).toEqual([scale, scale, 1]);
   expect(await scalesWith("Markets")).toEqual([1, 1, 1, 1]);
+  expect(await scalesWith("Apprenticeships", true)).toEqual([1, scale, 1, 1]);
 });
 
 test.each<[string, Box, readonly string[], [px: number, growth: number]]>([

@@ -83,9 +83,15 @@ function drawingOnce(render: SlideRenderer): SlideRenderer {
 
 /**
  * Returns `edited` with its texts fitted, and the records of the ops that did it. Only slides with a changed text of
- * that kind are rendered.
+ * that kind are rendered. With `keepsOthers`, texts beside them don't get the same size.
  */
-export function fitTexts(edited: DocumentState, base: DocumentState, render: SlideRenderer, isByHand: boolean): Fitted {
+export function fitTexts(
+  edited: DocumentState,
+  base: DocumentState,
+  render: SlideRenderer,
+  isByHand: boolean,
+  keepsOthers = false,
+): Fitted {
   const earlier = base.opened.deck.slides;
   const [renderNow, renderBefore] = [drawingOnce(render), drawingOnce(render)];
   let fitted: Fitted = { draft: edited, records: [] };
@@ -134,7 +140,7 @@ export function fitTexts(edited: DocumentState, base: DocumentState, render: Sli
     take((changed) => fitTables(changed, sortedLookOps));
   }
   if (!isRestyled) take((changed) => fitColumns(changed, isByHand));
-  take((changed) => scaleTexts(changed, isRestyled, isByHand));
+  take((changed) => scaleTexts(changed, isRestyled || keepsOthers, isByHand));
   take((changed) => growFrames(changed, isRestyled));
   if (isByAgent) {
     take(fitTitles);
@@ -247,13 +253,13 @@ function fitTitles({ slide, index, texts, earlier, draw, drawBefore }: ChangedSl
 /** Scales texts that shrink to fit. Those that an agent wrote keep the same size as the texts beside them. */
 function scaleTexts(
   { slide, index, texts, earlier, draw, drawBefore }: ChangedSlide,
-  isRestyled: boolean,
+  keepsOthers: boolean,
   isByHand: boolean,
 ): OpRecord[] {
   const shrinking = texts.filter((text) => needsShrinking(text, earlier));
   if (shrinking.length === 0) return [];
   if (isByHand) return shrinkOps(shrinking, draw(withoutShrinkage(slide, shrinking)), index);
-  const others = isRestyled
+  const others = keepsOthers
     ? []
     : [...texts.filter((text) => !shrinking.includes(text)), ...textsBeside(slide, texts)].filter(
         (text) => isLevel(text) && !(text.isNew && text.element.text?.fontScale),

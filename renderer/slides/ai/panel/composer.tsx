@@ -1,10 +1,10 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from "react";
 import { Button, Checkbox, IconButton, isComposing, takeKeys } from "../../../ui-kit/index.ts";
-import { editor, reportFailure, useEditor } from "../../editor/index.ts";
+import { canEditSlide, editor, reportFailure, selectedNodes, useEditor } from "../../editor/index.ts";
 import { attachFiles, pickAttachments, removeAttachment } from "../attachments.ts";
 import { queueDraft, sendDraft } from "../run/requests.ts";
 import { stopRun } from "../run/runner.ts";
-import { scopeOfSelection, selectionKey } from "../scope.ts";
+import { isSelected, selectedScope } from "../scope.ts";
 import { useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
 import styles from "./panel.module.css";
@@ -16,24 +16,23 @@ export function Composer() {
   const attachments = useAi((state) => state.attachments);
   const busy = useAi((state) => state.busy);
   const usesConversationModel = useAi((state) => state.usesConversationModel);
-  const selection = useEditor(selectionKey);
-  // A request isn't limited to the selection that the person has waived. The next selection limits it again.
-  const waived = useAi((state) => state.waived);
-  const isScoped = selection !== "" && selection !== waived;
+  const selectedCount = useEditor((state) => (canEditSlide(state) ? selectedNodes(state).length : 0));
+  const limit = useAi((state) => state.limit);
+  const isLimited = useEditor((state) => limit !== undefined && isSelected(limit, state));
+  // Whoever selects these elements once more later has long forgotten the limit.
+  useEffect(() => void (isLimited || useAi.setState({ limit: undefined })), [isLimited]);
   const isBlank = !draft.trim();
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => void takeKeys(field.current), []);
   // When an idea fills in the draft, the box takes the focus, so that Enter sends it.
   useEffect(() => void (isBlank || takeKeys(field.current)), [isBlank]);
 
-  const scope = () => (isScoped ? scopeOfSelection(editor.getState()) : undefined);
   function send() {
-    sendDraft(scope()).catch(reportFailure);
+    sendDraft().catch(reportFailure);
     field.current?.focus();
   }
   function enqueue() {
-    const chosen = scope();
-    if (chosen) queueDraft(chosen);
+    queueDraft();
     field.current?.focus();
   }
   function keyDown(event: KeyboardEvent) {
@@ -51,11 +50,11 @@ export function Composer() {
 
   return (
     <div className={styles.composer}>
-      {selection && (
+      {selectedCount > 0 && (
         <Checkbox
-          label={t.onlySelection({ count: selection.split("\n").length })}
-          checked={isScoped}
-          onChange={(checked) => useAi.setState({ waived: checked ? "" : selection })}
+          label={t.onlySelection({ count: selectedCount })}
+          checked={isLimited}
+          onChange={(checked) => useAi.setState({ limit: checked ? selectedScope(editor.getState()) : undefined })}
         />
       )}
       {attachments.length > 0 && (
@@ -80,7 +79,7 @@ export function Composer() {
         <IconButton icon="attach" size="sm" label={t.attach()} onClick={() => pickAttachments().catch(reportFailure)} />
         <StyleMenu />
         <span className={styles.grow} />
-        {isScoped && (
+        {selectedCount > 0 && (
           <Button variant="ghost" disabled={isBlank} onClick={enqueue}>
             {t.enqueue()}
           </Button>

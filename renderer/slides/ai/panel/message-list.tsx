@@ -1,10 +1,9 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { InertMarkdown } from "../../../rich-content/portable.ts";
 import { Button, EmptyState, Icon, Spinner } from "../../../ui-kit/index.ts";
-import { editor, reportFailure } from "../../editor/index.ts";
+import { reportFailure } from "../../editor/index.ts";
 import { takeBack } from "../run/checkpoints.ts";
 import { runRequests } from "../run/runner.ts";
-import { selectionKey } from "../scope.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type ShownMessage, useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
@@ -58,9 +57,9 @@ export function MessageList() {
   );
 }
 
-/** Puts an idea into the draft. Ideas are about the whole slide or deck, so the selection doesn't limit them. */
+/** Puts an idea into the draft. Ideas are about the whole slide or deck, so they aren't limited to the selection. */
 function draftIdea(draft: string): void {
-  useAi.setState({ draft, waived: selectionKey(editor.getState()) });
+  useAi.setState({ draft, limit: undefined });
 }
 
 /** The assistant's picture. The address is relative, since the page is loaded from a file. */

@@ -7,8 +7,8 @@ export const t = defineMessages({
   chat: ["对话", "Chat"],
   welcome: ["想让这份文稿变成什么样？", "What should this presentation become?"],
   welcomeNote: [
-    "直接说出想法，或先选中对象，只修改它们。",
-    "Say what you want, or select objects first to change only those.",
+    "直接说出想法。先选中对象，就可以说“这个”。",
+    "Say what you want. Select objects first to speak of them as “this”.",
   ],
   ideaPolish: ["润色这一页的文字", "Polish the wording of this slide"],
   ideaLayout: ["整理这一页的排版和对齐", "Tidy up the layout of this slide"],

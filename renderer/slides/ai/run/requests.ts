@@ -1,22 +1,32 @@
 /** Makes a request of the draft, which runs at once or waits as an item of the queue. */
 import { groupBy } from "../../../../shared/index.ts";
 import { editor } from "../../editor/index.ts";
-import { scopedNodes, slideIndexOf } from "../scope.ts";
-import { type AiRequest, type QueueItem, removeSent, type Scope, useAi } from "../store.ts";
+import { isSelected, scopedNodes, slideIndexOf } from "../scope.ts";
+import { type AiRequest, type QueueItem, removeSent, useAi } from "../store.ts";
 import { loadChat } from "./chat.ts";
 import { runRequests } from "./runner.ts";
+import { partMeant, selectionIn } from "./selection.ts";
 
-export async function sendDraft(scope: Scope | undefined): Promise<void> {
+export async function sendDraft(): Promise<void> {
+  const state = editor.getState();
+  const selection = selectionIn(state);
+  const { limit } = useAi.getState();
+  const scope = limit && isSelected(limit, state) ? limit : undefined;
   await loadChat();
   const { draft, attachments, busy } = useAi.getState();
   if (busy || !draft.trim()) return;
-  if (await runRequests([{ instruction: draft.trim(), attachments, scope }])) removeSent({ draft, attachments });
+  if (await runRequests([{ instruction: draft.trim(), attachments, selection, scope }]))
+    removeSent({ draft, attachments });
 }
 
-export function queueDraft(scope: Scope): void {
+/** Adds the draft to the queue. It will be limited to what is selected now. */
+export function queueDraft(): void {
+  const { elements: scope, ...selection } = selectionIn(editor.getState());
+  if (!scope) return;
+  const part = partMeant(selection);
   useAi.setState(({ draft, queue }) => ({
     draft: "",
-    queue: [...queue, { key: crypto.randomUUID(), instruction: draft.trim(), scope }],
+    queue: [...queue, { key: crypto.randomUUID(), instruction: draft.trim(), scope, part }],
   }));
 }
 
@@ -36,9 +46,9 @@ function requestFor(items: readonly QueueItem[]): AiRequest[] {
   if (!first) return [];
   const { slides } = editor.getState();
   const slide = slides[slideIndexOf(first.scope, slides)];
-  const lines = items.flatMap(({ instruction, scope }) => {
+  const lines = items.flatMap(({ instruction, scope, part }) => {
     const ids = scopedNodes(scope, slide).map((node) => node.sourceId);
-    return ids.length > 0 ? `For ${ids.join(", ")}: ${instruction}` : [];
+    return ids.length > 0 ? `For ${ids.join(", ")}${part && ` (${part})`}: ${instruction}` : [];
   });
   const scope = { ...first.scope, targets: items.flatMap((item) => item.scope.targets) };
   return [

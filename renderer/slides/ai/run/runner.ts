@@ -3,7 +3,7 @@ import { AgentLoop, type RunResult } from "../../../../ai-core/index.ts";
 import type { ChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
-import { allNodes, api, editor, isShape, projects, selectedNodes, settle } from "../../editor/index.ts";
+import { allNodes, api, editor, isShape, projects, settle } from "../../editor/index.ts";
 import { isPicture, readPicture } from "../attachments.ts";
 import { lastingId, scopedNodes, slideIndexOf } from "../scope.ts";
 import { hasModel } from "../settings/own-model.ts";
@@ -112,11 +112,13 @@ function runNext(): void {
 }
 
 function newTurn(request: AiRequest): Turn {
-  const { instruction, displayText = instruction, attachments = [], scope, items } = request;
+  const { instruction, displayText = instruction, attachments = [], selection, scope, items } = request;
   const state = editor.getState();
-  const slideIndex = scope ? slideIndexOf(scope, state.slides) : state.current;
+  const about = scope ?? selection?.elements;
+  const place = about ? slideIndexOf(about, state.slides) : -1;
+  const slideIndex = place < 0 && !scope ? state.current : place;
   const slide = state.slides[slideIndex];
-  const targets = scope ? allNodes(scopedNodes(scope, slide)) : state.master ? [] : selectedNodes(state);
+  const targets = about ? allNodes(scopedNodes(about, slide)) : [];
   return {
     request,
     userText: displayText,
@@ -172,7 +174,7 @@ function finishAiTurn(result: RunResult): void {
   endTurn(turn, finalText, { text: finalText, notice: noticeOf(result), retry: widened(turn) });
 }
 
-/** The same request for the whole deck. It is offered after a turn whose selection kept it from changing anything. */
+/** The same request without its limit. It is offered after a turn that the limit kept from changing anything. */
 function widened({ request, scope, queueItems, mutatedIds }: Turn): AiRequest | undefined {
   return scope && !queueItems && mutatedIds.size === 0 ? { ...request, scope: undefined } : undefined;
 }

@@ -4,7 +4,6 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { editor } from "../../editor/index.ts";
 import { isPicture } from "../attachments.ts";
-import { cardOf, scopedNodes } from "../scope.ts";
 import { useAi } from "../store.ts";
 import { ADDING_TOOLS } from "../tools/adding.ts";
 import { CLOUD_TOOLS } from "../tools/cloud.ts";
@@ -14,6 +13,7 @@ import { PAGE_TOOLS } from "../tools/pages.ts";
 import { READING_TOOLS } from "../tools/reading.ts";
 import type { ToolContext } from "../tools/tool.ts";
 import { describePresentationState, SYSTEM_PROMPT } from "./prompt.ts";
+import { describeSelection } from "./selection.ts";
 
 const t = defineMessages({ onSlide: ["{label} · 第 {number} 页", "{label} · slide {number}"] });
 
@@ -57,23 +57,14 @@ export function createSkill(current: () => ToolContext | undefined): AgentSkill 
   };
 }
 
-function describeTurn({ turn: { scope, slideIndex, textTargetIds, attachments }, files }: ToolContext): string {
+function describeTurn({ turn, files }: ToolContext): string {
+  const { request, scope, slideIndex, textTargetIds, attachments } = turn;
   const { slides } = editor.getState();
-  const lines = [describePresentationState(slides, slideIndex, textTargetIds)];
-  const slide = slides[slideIndex];
-  if (scope && slide) {
-    const nodes = scopedNodes(scope, slide);
-    const ids = nodes.map((node) => node.sourceId);
-    lines.push(`This request may change only these elements of slideIndex ${slideIndex}: ${ids.join(", ")}.`);
-    for (const node of nodes) {
-      const card = cardOf(node, slide)?.sourceId;
-      if (card)
-        lines.push(
-          `${node.sourceId} is the text of the card ${card}, which has its fill and border: change them there.`,
-        );
-    }
-    lines.push("For anything else, tell the user to clear the selection and ask again.");
-  }
+  const selection = request.selection ?? { elements: scope };
+  const lines = [
+    describePresentationState(slides, slideIndex, textTargetIds),
+    ...describeSelection(selection, slides, scope !== undefined),
+  ];
   for (const file of attachments) {
     const use = isPicture(file) ? "shown to you; add_picture places it" : "read it with read_attachment";
     lines.push(`Attachment ${files.indexOf(file) + 1}: ${JSON.stringify(file.name)} (${use}).`);

@@ -34,7 +34,11 @@ Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy
         if (!request) return { error: "The script gave a text or a style with fields that don't exist." };
         notices = await api.getFontNotices(fontsNamedIn(request.edits));
         const rewritten = request.edits.flatMap(({ kind, id }) => (kind === "text" ? { slide: slideIndex, id } : []));
-        return rewriting(rewritten, () => edit(call, () => editSlide(() => api.applyEditScript(request), slideIndex)));
+        return rewriting(rewritten, () =>
+          edit(call, () =>
+            editSlide(() => api.applyEditScript({ ...request, keepsOthers: scope !== undefined }), slideIndex),
+          ),
+        );
       },
       audit: (before, after) => auditChange(call, before, after),
     });

@@ -5,7 +5,7 @@ import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runti
 import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage, targetOf } from "../../../../pptx-runtime/ops/portable.ts";
 import { api } from "../../editor/index.ts";
-import { allowedIds, renamedIds } from "../scope.ts";
+import { allowedIds, idsOfEntries, renamedIds } from "../scope.ts";
 import { auditChange } from "./audit.ts";
 import { besideCompanions, noteCompanions } from "./companions.ts";
 import { t } from "./labels.ts";
@@ -20,10 +20,11 @@ const OP_NAMES = Object.entries(OP_DOCS)
   .filter(([name, doc]) => doc.aiCallable !== false && !doc.pending && !WITH_BYTES.includes(name))
   .map(([name]) => name);
 
-/** The elements that an op changes. An op on a slide, a master or the deck has none. */
-function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids: readonly string[] } {
-  if ("els" in op) return { slide: op.target.slide, ids: op.els };
-  return "target" in op && "el" in op.target ? { slide: op.target.slide, ids: [op.target.el] } : { ids: [] };
+/** The elements of a slide that an op changes. An op on a slide, a master or the deck has none. */
+function elementsOf(op: CanonicalOp, slideIndex: number): readonly string[] {
+  if (!("target" in op && "slide" in op.target && op.target.slide === slideIndex)) return [];
+  if ("els" in op) return op.els;
+  return "el" in op.target ? [op.target.el] : [];
 }
 
 /** Applies a model's drawing in the deck's own looks. Its lengths are in pixels. */
@@ -31,22 +32,43 @@ export async function drawOps(sent: SlidesArg<"planDrawing">, call: ToolCall): P
   const given = await besideCompanions(sent, call);
   if (given.length === 0) return "Nothing was added: the new entry of the row came with this element.";
   const { ops, ownFrom, notices } = await api.planDrawing(given);
-  const { scope, slideIndex } = call.turn;
-  const allowed = scope && allowedIds(scope, await readSlide(slideIndex));
-  // The plan may also move neighbours, which the person hasn't selected.
-  const isAllowed = (op: CanonicalOp, at: number) => {
-    const isOwn = at >= ownFrom && at < ownFrom + given.length;
-    return isOwn || !allowed || elementsOf(op).ids.every((id) => allowed.has(id));
-  };
+  const own = ops.slice(ownFrom, ownFrom + given.length);
+  const isInScope = await limitOf(own, call);
+  // The plan may also move neighbours, which the person hasn't selected. After a deletion, they close the gap.
+  const isAllowed = (op: CanonicalOp) => own.includes(op) || own.some(isDeletion) || isInScope(op);
   const applied = ops.filter(isAllowed);
   const answer = await applyOps(applied, call, ops.slice(0, ownFrom).filter(isAllowed).length, given.length);
   // Notices may be about the ops that were left out.
   return [answer, ...(applied.length === ops.length ? notices : [])].join("\n");
 }
 
+const isDeletion = ({ op }: CanonicalOp) => op === "deleteElement";
+
+/**
+ * Returns which ops a request may apply besides the model's own. These are refused if they reach beyond the request's
+ * scope. But if they delete an element of it, they may delete the rest of its card or entry as well.
+ */
+async function limitOf(own: readonly CanonicalOp[], call: ToolCall): Promise<(op: CanonicalOp) => boolean> {
+  const { scope, slideIndex } = call.turn;
+  if (!scope) return () => true;
+  const slide = await readSlide(slideIndex);
+  const deleted = own.filter(isDeletion).flatMap((op) => elementsOf(op, slideIndex));
+  const entries = idsOfEntries(scope, slide, deleted);
+  for (const op of own) {
+    const ids = elementsOf(op, slideIndex);
+    const isOfEntry = isDeletion(op) && ids.length > 0 && ids.every((id) => entries.has(id));
+    if (!isOfEntry) requireInScope(call, slide, ids);
+  }
+  const allowed = allowedIds(scope, slide);
+  return (op) => {
+    const ids = elementsOf(op, slideIndex);
+    return ids.length > 0 && ids.every((id) => allowed.has(id));
+  };
+}
+
 /** Applies all of the ops, or none. The model's own ones begin at `ownFrom`, and a failure is counted from there. */
-export async function transact(ops: readonly CanonicalOp[], ownFrom = 0) {
-  const answer = await api.applyTxn({ ops: [...ops], isolation: "atomic", isByModel: true });
+async function transact(ops: readonly CanonicalOp[], ownFrom: number, keepsOthers: boolean) {
+  const answer = await api.applyTxn({ ops: [...ops], isolation: "atomic", isByModel: true, keepsOthers });
   if (answer.applied) return answer;
   const failures = answer.failures?.map(({ index, error }) => `ops[${index}]: ${error}`) ?? [];
   throw new Error(countedAsSent(["Nothing was applied.", ...failures].join("\n"), ownFrom));
@@ -61,14 +83,11 @@ export async function applyOps(
 ): Promise<string> {
   const { scope, slideIndex } = call.turn;
   const scoped = scope && (await readSlide(slideIndex));
-  const targets = ops.map(elementsOf);
-  if (scoped) for (const { slide, ids } of targets) requireInScope(call, scoped, slide === slideIndex ? ids : []);
-
   const before = await slidesAt(
     ops.map((op) => ("target" in op && "slide" in op.target ? op.target.slide : undefined)),
   );
-  const answer = await edit(call, () => transact(ops, ownFrom));
-  if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
+  const answer = await edit(call, () => transact(ops, ownFrom, scope !== undefined));
+  if (scoped) for (const op of ops) noteChanged(call, scoped, elementsOf(op, slideIndex));
   // An op on a table, a chart or a group gives elements new ids, which the model needs for its next call.
   const after = await slidesAt([...before.keys()]);
   const touched = [...before].flatMap(([index, was]) => {

@@ -110,6 +110,11 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       return true;
     },
     hasSelectedText: () => !view.state.selection.empty,
+    wordsMeant() {
+      const { doc, selection } = view.state;
+      const { empty, $from, from, to } = selection;
+      return empty ? $from.parent.textContent : doc.textBetween(from, to, "\n");
+    },
     focus: () => isCommandAwaited() || focusText(view),
     resume() {
       if (view.isDestroyed || !isStillEdited()) return;
