@@ -3,7 +3,7 @@
  * which may have too little contrast with a background that doesn't change. The slices of a pie may become lighter or
  * darker, so that their labels can't be read.
  */
-import { ACCENTS, chromaOf, contrastRatio, luminance } from "../../../ooxml/drawing/portable.ts";
+import { ACCENTS, chromaOf, contrastRatio, isVivid, luminance } from "../../../ooxml/drawing/portable.ts";
 import { groupBy, isOneOf } from "../../../shared/index.ts";
 import {
   collectNodeInfos,
@@ -18,15 +18,19 @@ import {
 import type { OpRecord } from "../../ops/index.ts";
 import type { ChartLabel, ChartWedge, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
-import { readableOn, readableShade, type ThemePreset, VIVID_CHROMA } from "./themes.ts";
+import { readableOn, readableShade, type ThemePreset } from "./themes.ts";
 
 /** The usual width of a letter, in ems. */
 const HALF_EM = 0.5;
 const READABLE = 4.5;
 /** The minimum contrast of large letters. */
 const READABLE_LARGE = 3;
+/** The maximum luminance of black text, and the minimum of white text. */
+const [BLACK, WHITE] = [0.01, 0.9];
 /** The minimum luminance of a light background. */
 const LIGHT = 0.18;
+/** The new colours follow the theme, and make way for the old ones when the pages are as they were made again. */
+const ADAPTING = { themed: true, adapting: true };
 /** The minimum chroma of a colour that isn't grey. */
 const GREY_CHROMA = 26;
 
@@ -52,19 +56,19 @@ export function buildReadableOps(
         color !== oldColor &&
         chromaOf(oldColor) < GREY_CHROMA &&
         grounds.every((ground) => contrastRatio(oldColor, ground) >= READABLE);
-      const plain = isStillRight ? oldColor : readableOn(grounds, colors);
+      const plain = isStillRight ? asInTheme(oldColor, grounds, colors) : readableOn(grounds, colors);
       // On dark backgrounds, large letters need as much contrast as others.
       const isEasy = isLarge && grounds.every((ground) => (luminance(ground) ?? 0) > LIGHT);
       const font = {
         color: themedShade(color, oldColor, grounds, colors, isEasy ? READABLE_LARGE : READABLE) ?? plain,
       };
-      return info ? nodeOp("setFont", slideIndex, info, { font, themed: true, ...(isPart && { ofColor: color }) }) : [];
+      return info ? nodeOp("setFont", slideIndex, info, { font, ...ADAPTING, ...(isPart && { ofColor: color }) }) : [];
     });
     const tables = infos.flatMap((info) => {
       const faded = fadedCells(earlier, slide, info.id, colors);
       return [...groupBy(faded, ({ textColor }) => textColor)].flatMap(([textColor, cells]) => {
         const edit = { textColor, cells: cells.map(({ cell }) => cell) };
-        return nodeOp("setTableStyle", slideIndex, info, { edit, themed: true });
+        return nodeOp("setTableStyle", slideIndex, info, { edit, ...ADAPTING });
       });
     });
     const charts = infos.flatMap((info) => {
@@ -88,9 +92,16 @@ function themedShade(
   colors: ThemePreset["colors"],
   contrast = READABLE,
 ): string | undefined {
-  if (chromaOf(oldColor) < VIVID_CHROMA) return undefined;
+  if (!isVivid(oldColor)) return undefined;
   const accents = ACCENTS.flatMap((name) => colors[name] ?? []);
   return [color, ...accents].map((each) => readableShade(each, grounds, contrast)).find(Boolean);
+}
+
+/** The theme's dark colour instead of black, and its light one instead of white, if these can be read as well. */
+function asInTheme(color: string, grounds: readonly string[], { dk1, lt1 }: ThemePreset["colors"]): string {
+  const light = luminance(color) ?? 0;
+  const own = light < BLACK ? dk1 : light > WHITE ? lt1 : undefined;
+  return own && grounds.every((ground) => contrastRatio(own, ground) >= READABLE) ? own : color;
 }
 
 /** The table cells whose text was easier to read before, each with a readable colour. */
@@ -113,7 +124,7 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string, colors:
       cell: { row, col },
       textColor: isHarderIn(was.color)
         ? (themedShade(color, was.color, [ground], colors) ?? readableOn([ground], colors))
-        : was.color,
+        : asInTheme(was.color, [ground], colors),
     };
   });
 }

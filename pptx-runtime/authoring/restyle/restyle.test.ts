@@ -332,7 +332,7 @@ test("words can still be read on a shape of any outline", async () => {
     );
   const [before, after] = await pagesOf([drop("101010")], [drop("8FA5C6")]);
   expect(buildReadableOps([before!], [after!], semanticTheme("executive-blue"))).toMatchObject([
-    { op: "setFont", font: { color: "#101010" } },
+    { op: "setFont", font: { color: "#102A43" } },
   ]);
 });
 

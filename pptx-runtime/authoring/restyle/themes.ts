@@ -1,13 +1,11 @@
 /** The themes that agents can ask for by name. */
-import { chromaOf, contrastRatio, hslOf, hslToRgb, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
-import { minOf } from "../../../shared/index.ts";
+import { contrastRatio, hslOf, hslToRgb, isVivid, luminance, rgbToHex } from "../../../ooxml/drawing/portable.ts";
+import { minOf, themeTints } from "../../../shared/index.ts";
 import { isFainter } from "../../analysis/index.ts";
 
-/** The minimum chroma of a text that people call coloured. */
-export const VIVID_CHROMA = 60;
 const READABLE_CONTRAST = 4.5;
-/** The amounts of black, if negative, or white that are mixed into a colour. */
-const SHADES = [-0.1, -0.2, -0.3, -0.4, -0.5, -0.6, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7];
+/** Further amounts of black, if negative, or white that are mixed into a colour, in percent. */
+const SHADES = [-10, -20, -30, -40, -60, 20, 30, 50, 70];
 
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
 
@@ -59,13 +57,16 @@ export function readableShade(
   grounds: readonly string[],
   contrast = READABLE_CONTRAST,
 ): string | undefined {
-  if (chromaOf(color) < VIVID_CHROMA) return undefined;
+  if (!isVivid(color)) return undefined;
   const isReadable = (shade: string) =>
     grounds.every((ground) => contrastRatio(shade, luminance(ground) ?? 0) >= contrast);
   const [hue, saturation, lightness] = hslOf(color);
-  return SHADES.map((share) =>
-    rgbToHex(...hslToRgb(hue, saturation, lightness * (1 - Math.abs(share)) + Math.max(0, share))),
-  ).find(isReadable);
+  // The tints that programs offer for a theme's colours come first, since they can change with the theme.
+  const offered = themeTints(lightness).toSorted((a, b) => Math.abs(a) - Math.abs(b));
+  return [...offered, ...SHADES]
+    .map((percent) => percent / 100)
+    .map((share) => rgbToHex(...hslToRgb(hue, saturation, lightness * (1 - Math.abs(share)) + Math.max(0, share))))
+    .find(isReadable);
 }
 
 /** The theme's light colour where it can be read on these fills, or else whichever of its light and dark ones stands out more. */

@@ -72,10 +72,20 @@ export {
 } from "./table-styles.ts";
 export { keepTextDefaults, textDefaults } from "./text-defaults.ts";
 export { listLevels, statesAllTitles, TITLE_SIZE } from "./theme-defaults.ts";
+export { adaptingWords } from "./themes/color-elements.ts";
 export { remapDeckColors } from "./themes/color-remap.ts";
 export { type FaintLines, faintLines, keepLinesVisible } from "./themes/crossing-lines.ts";
 export { linkThemeFonts } from "./themes/font-remap.ts";
-export { hasDarkPages, turnPages, visibleAccents, wantsDarkPages } from "./themes/page-sides.ts";
+export {
+  hasDarkPages,
+  isTurnedSlide,
+  newColors,
+  rememberAccents,
+  turnPages,
+  turnPagesBack,
+  visibleAccents,
+  wantsDarkPages,
+} from "./themes/page-sides.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
   TEMPLATE_SLOT_TYPES,

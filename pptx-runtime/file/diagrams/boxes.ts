@@ -1,6 +1,13 @@
 /** Describes the boxes of diagram layouts, and converts them to slide shapes. */
 
-import { type ColorContext, luminance, resolveColor } from "../../../ooxml/drawing/portable.ts";
+import {
+  blackOrWhiteOn,
+  type ColorContext,
+  contrastRatio,
+  luminance,
+  resolveColor,
+  resolveSchemeColor,
+} from "../../../ooxml/drawing/portable.ts";
 import { escapeXmlText } from "../../../ooxml/index.ts";
 import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../shared/index.ts";
 import type { NodeStyle } from "./colors.ts";
@@ -46,6 +53,8 @@ export interface DiagramBox {
 export const DARK_TEXT = "#333333";
 /** The minimum luminance on which white text isn't readable. */
 const PALE = 0.5;
+/** The contrast below which text can't be read. */
+const LOST = 2.5;
 
 export const BULLET_MARGIN_EMU = 228600;
 const BULLET_INDENT_EMU = -114300;
@@ -99,9 +108,18 @@ function automaticTextColor({ fill, style }: DiagramBox, ctx: ColorContext): str
   return own && (luminance(own) ?? 0) > PALE ? DARK_TEXT : "#FFFFFF";
 }
 
+/** The text colour that a layout has chosen, unless it is lost on the node's own fill, or on the page. */
+function chosenTextColor({ fill, textColor }: DiagramBox, ctx: ColorContext): string | undefined {
+  const own = typeof fill === "object" ? resolveColor(fill.element, ctx) : fill;
+  const ground = own ?? resolveSchemeColor("bg1", ctx.theme);
+  const isLost = textColor && ground && contrastRatio(textColor, ground) < LOST;
+  return isLost ? blackOrWhiteOn(ground) : textColor;
+}
+
 function textXml(box: DiagramBox, ctx: ColorContext): string {
-  const { lines = [], anchor = "ctr", align = "ctr", textColor = automaticTextColor(box, ctx), insets } = box;
+  const { lines = [], anchor = "ctr", align = "ctr", insets } = box;
   if (lines.length === 0) return "";
+  const textColor = chosenTextColor(box, ctx) ?? automaticTextColor(box, ctx);
   const paragraphs = lines.map(({ runs, lvl, sizePt, bold, rtl }) => {
     const direction = rtl ? `algn="${align === "l" ? "r" : align}" rtl="1"` : `algn="${align}"`;
     const properties =

@@ -121,6 +121,13 @@ describe("layoutDiagramFallback", () => {
     expect(JSON.stringify(layoutDiagramFallback(dataXml(links), ctx, 0, 0, id))).not.toMatch(/NaN|null/);
   });
 
+  it("texts beside an arrow can be read on dark pages", () => {
+    const dark = { theme: { ...ctx.theme, clrMap: { bg1: "dk1", tx1: "lt1" } } };
+    const shapes = layoutDiagramFallback(dataXml("a b"), dark, WIDTH, HEIGHT, "arrow2");
+    const colors = shapes.flatMap(({ text }) => text?.paragraphs.flatMap(({ runs }) => runs.map(({ color }) => color)));
+    expect(colors.filter(Boolean)).toEqual(["#FFFFFF", "#FFFFFF"]);
+  });
+
   it.each(["hierarchy1", "process1", "radial2", "list1"])("%s contains all texts of the data", (id) => {
     const links = id === "hierarchy1" ? "a b a>x x>y" : "a b a>x b>y";
     const written = layout(links, id).map(textOf).join("|").split("|").filter(Boolean);

@@ -512,6 +512,15 @@ test("applyTheme keeps texts readable on the theme's new colours", async () => {
   expect(contrastRatio(textColor, fill)).toBeGreaterThan(4.5);
 });
 
+test("faint words stay as they were made when dark pages become light again", async () => {
+  const paragraphs = `<a:p><a:r><a:rPr lang="en">${solidFillXml("FF9900")}</a:rPr><a:t>Faint</a:t></a:r></a:p>`;
+  const shape = shapeXml({ id: 2, box: px(60, 40, 600, 100), paragraphs });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [shape] }));
+  for (const colors of [{ lt1: "#0F172A", dk1: "#F8FAFC" }, { lt1: "#FFFFFF" }])
+    await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors }] });
+  expect(collectNodeInfos(snapshot().slides[0]!)).toMatchObject([{ textColor: "#FF9900" }]);
+});
+
 test("applyTheme reports that pages have turned from light to dark, but not a mere change of accents", async () => {
   const { agent } = await agentOn(buildDeck({ slides: [shapeXml({ id: 2, text: "Words" })] }));
   const apply = async (colors: object) =>

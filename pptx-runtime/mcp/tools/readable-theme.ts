@@ -1,4 +1,5 @@
 import { luminance } from "../../../ooxml/drawing/portable.ts";
+import { isRecord } from "../../../shared/index.ts";
 import { pagesWithPictureBackground, solidHex6 } from "../../analysis/index.ts";
 import { buildReadableOps, pagesWithPatches } from "../../authoring/index.ts";
 import { paintSmall, pictureColors } from "../../host-services/index.ts";
@@ -28,7 +29,7 @@ export const pageNumbers = (indexes: readonly number[]) => indexes.map((index) =
 export async function keptReadable(call: ToolCall, before: DeckSnapshot, written: Written): Promise<Written> {
   const { mutation, snapshot } = written;
   const { dryRun } = mutation.transaction;
-  if (dryRun || !isThemed(written) || snapshot.slides.length === 0) return written;
+  if (dryRun || !isThemed(written) || hasPagesAsMade(written) || snapshot.slides.length === 0) return written;
   const earlier = snapshot.slideIds.map((id) => before.slides[before.slideIds.indexOf(id)]);
   const colors = call.adapter.readThemeColors(call.capability);
   const commands = buildReadableOps(earlier, snapshot.slides, { colors }, paintSmall);
@@ -46,6 +47,12 @@ export async function keptReadable(call: ToolCall, before: DeckSnapshot, written
 export function isThemed({ mutation }: Written): boolean {
   const { applied, records = [] } = mutation.transaction;
   return applied && records.some(({ op }) => op.op === "applyTheme" && !op.typefaces);
+}
+
+/** Whether a theme gave pages back as they were made. Texts that are hard to read there were so before. */
+function hasPagesAsMade({ mutation }: Written): boolean {
+  const { records = [] } = mutation.transaction;
+  return records.some(({ after }) => isRecord(after) && after.isAsMade === true);
 }
 
 /** Tells an agent what a new theme has done to the pages besides their colours. */

@@ -6,6 +6,7 @@ export const OP_TARGET_FIELDS: readonly string[] = ["slide", "el", "part", "grou
 /** The fields that only the program itself sets. Errors don't mention them. */
 export const INTERNAL_OP_FIELDS: readonly string[] = [
   "themed",
+  "adapting",
   "shrinkage",
   "ofColor",
   "keepsSteps",

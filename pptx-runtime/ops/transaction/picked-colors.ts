@@ -5,9 +5,11 @@
  */
 import { linkThemeColors, tableThemeLinks, themeLinks } from "../../../ooxml/drawing/portable.ts";
 import {
+  adaptingWords,
   CHART_PART_RE,
   elementCNvPrId,
   foldElement,
+  isTurnedSlide,
   patchedElementXml,
   type SlideElement,
   slideInheritanceCtx,
@@ -33,6 +35,7 @@ export function linkingPickedColors(op: OpRecord, ctx: OpContext, run: () => OpO
   if (!page) return outcome;
   const { theme } = slideInheritanceCtx(archive, page.path);
   const links = themeLinks(theme);
+  const isAdapting = op.adapting === true && isTurnedSlide(archive, page.path);
   page.bodyPrefix = linkThemeColors(page.bodyPrefix, links, background);
   const untouched = new Set(before.map(({ xml }) => xml));
   for (const element of page.elements) {
@@ -40,7 +43,8 @@ export function linkingPickedColors(op: OpRecord, ctx: OpContext, run: () => OpO
     if (untouched.has(after)) continue;
     const earlier = before.find((each) => keyOf(each.element) === keyOf(element))?.xml;
     const isLinked = foldElement(page, element, (xml) => {
-      const linked = linkThemeColors(xml, links, earlier);
+      const adapted = isAdapting && earlier ? adaptingWords(earlier, xml, theme) : xml;
+      const linked = linkThemeColors(adapted, links, earlier);
       return linked === xml ? null : linked;
     });
     if (isLinked && ctx.unread?.element !== element) rereadText(ctx.opened, page, element);

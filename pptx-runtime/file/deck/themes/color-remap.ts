@@ -5,6 +5,7 @@ import {
   collectExplicitColors,
   colorDistance,
   luminance,
+  parseChartClrMap,
   parseClrMap,
   parseTheme,
   resolveSchemeColor,
@@ -42,7 +43,7 @@ const UNSEEN = 0.0001;
 /** The cached drawing of a diagram, whose words can't be edited one by one. */
 const DRAWING_PART = /^ppt\/diagrams\/drawing\d*\.xml$/;
 const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
-export const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping)\s[^>]*>/g;
+export const COLOR_MAP = /<(?:p:clrMap|a:overrideClrMapping|c:clrMapOvr)\s[^>]*>/g;
 const TURNED: Readonly<Record<string, string>> = { dk1: "lt1", lt1: "dk1", dk2: "lt2", lt2: "dk2" };
 const STANDARD_MAP = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" };
 const PAPER_AND_INK = ["bg1", "tx1"] as const;
@@ -114,7 +115,8 @@ export function themesByPart({
 function ownTheme(archive: PackageArchive, path: string, theme: ThemeModel | undefined): ThemeModel | undefined {
   const [override] = relatedParts(archive, path, "themeOverride");
   const { colors } = parseTheme((override && archive.sharedText(override.path)) || "");
-  return theme && { ...theme, colors: { ...theme.colors, ...colors } };
+  const clrMap = CHART_PART_RE.test(path) ? parseChartClrMap(archive.sharedText(path) ?? "") : undefined;
+  return theme && { ...theme, colors: { ...theme.colors, ...colors }, ...(clrMap && { clrMap }) };
 }
 
 /** The parts of a slide's charts and diagrams. A diagram has its colours both in its data and in a cached drawing. */
@@ -172,7 +174,7 @@ function restyled(theme: ThemeModel, colors: ThemeSpec["colors"]): ThemeModel {
 
 function withMapOf(xml: string, theme: ThemeModel | undefined, colors: ThemeSpec["colors"]): string {
   return xml.replace(COLOR_MAP, (tag) => {
-    const clrMap = parseClrMap(tag, tag);
+    const clrMap = parseClrMap(tag, tag) ?? parseChartClrMap(tag);
     return theme && clrMap ? patchAttrs(tag, restyled({ ...theme, clrMap }, colors).clrMap ?? {}) : tag;
   });
 }

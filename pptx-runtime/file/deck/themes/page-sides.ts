@@ -1,26 +1,45 @@
-/** Makes the pages of a dark deck light, or those of a light deck dark. */
+/** Makes the pages of a dark deck light, or those of a light deck dark, and gives them back as they were made. */
 import {
   ACCENTS,
   luminance,
+  parseTheme,
   resolveSchemeColor,
   schemeSlot,
   type ThemeModel,
   withPlainRgb,
 } from "../../../../ooxml/drawing/portable.ts";
-import { patchAttrs, resolveTarget } from "../../../../ooxml/index.ts";
+import { patchAttrs, resolveTarget, rewriteElement } from "../../../../ooxml/index.ts";
+import { compact } from "../../../../shared/index.ts";
 import type { DeckModel, OpenedPptx } from "../../model/index.ts";
-import { CHART_PART_RE } from "../../package/index.ts";
+import {
+  CHART_PART_RE,
+  LAYOUT_PART_RE,
+  MASTER_PART_RE,
+  type PackageArchive,
+  THEME_PART_RE,
+} from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
-import { TABLE_STYLES_PATH } from "../../slides/index.ts";
+import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../slides/index.ts";
 import { groundOf } from "./color-areas.ts";
-import { COLOR_MAP, themesByPart } from "./color-remap.ts";
-import { earlierAccents, forgetAccents, rememberAccents } from "./earlier-accents.ts";
-import { applyThemeToArchive, rewriteParts, type ThemeSpec } from "./theme-parts.ts";
-import { isDim, isSame, turnedColors, visibleOn } from "./turned-colors.ts";
-import { statedBackground, turnedChart, turnedPage, turnedTableStyles } from "./turned-parts.ts";
+import { firstColorIn, withoutAddedColors } from "./color-elements.ts";
+import { COLOR_MAP, themesByPart, turnedMap } from "./color-remap.ts";
+import { rewriteStoredScheme, storedScheme, withStoredScheme } from "./stored-schemes.ts";
+import { patchThemeXml, rewriteParts, type ThemeSpec, withColors } from "./theme-parts.ts";
+import { isDim, isSame, type PageColors, turnedColors, visibleOn } from "./turned-colors.ts";
+import {
+  fillTurns,
+  statedBackground,
+  type Turning,
+  turnedChart,
+  turnedPage,
+  turnedTableStyles,
+} from "./turned-parts.ts";
 
-const LIGHT_MAP = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" };
-const DARK_MAP = { bg1: "dk1", tx1: "lt1", bg2: "dk2", tx2: "lt2" };
+/** Slides and layouts on the usual side of a deck have no use for a colour map of their own. */
+const OWN_MAP = /<a:overrideClrMapping\s[^>]*\/>/;
+const MASTER_MAP = "<a:masterClrMapping/>";
+/** The colours that diagrams of a kind take from any theme. */
+const DIAGRAM_COLORS = /^ppt\/diagrams\/colors\d*\.xml$/;
 
 export function hasDarkPages(deck: DeckModel): boolean {
   const grounds = groundsOf(deck);
@@ -40,64 +59,232 @@ export function visibleAccents(deck: DeckModel, colors: ThemeSpec["colors"]): Th
 }
 
 /**
+ * Stores accents that were sent, for the time when the pages are on the other side: dark pages may have lighter ones now,
+ * and pages that were turned have other colours when they are turned back.
+ */
+export function rememberAccents({ archive }: OpenedPptx, colors: ThemeSpec["colors"]): void {
+  const accents = Object.fromEntries(ACCENTS.flatMap((slot) => (colors[slot] ? [[slot, colors[slot]]] : [])));
+  if (Object.keys(accents).length === 0) return;
+  const recolor = (scheme: string) => withColors(scheme, accents);
+  rewriteParts(archive, archive.pathsMatching(THEME_PART_RE), (theme) =>
+    rewriteStoredScheme(
+      rewriteStoredScheme(withStoredScheme(theme, "Accents as sent"), "Accents as sent", recolor),
+      "Pages as made",
+      recolor,
+    ),
+  );
+}
+
+/**
  * Gives pages and text the colours `dk1` and `lt1` of a theme, and makes the pages dark or light. Returns whether anything
  * has changed. This changes the package, so pending edits must be committed before, and the deck must be read again
  * afterwards.
  */
 export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boolean): boolean {
-  const { deck, archive } = opened;
-  const themes = themesByPart(opened);
-  const [first] = deck.slides;
-  const theme = first && themes.get(first.path);
-  if (!theme) return false;
-  const clrMap = isToBeDark ? DARK_MAP : LIGHT_MAP;
-  const page = usualGround(deck) ?? slotColor(theme, "bg1");
-  if (isDim(page) === isToBeDark && schemeSlot("bg1", theme) === clrMap.bg1 && isPlain(page, theme)) return false;
+  const { archive } = opened;
+  const before = colorsOf(opened);
+  if (!before) return false;
+  const { theme, page } = before;
+  const isTurned = isDim(page) !== isToBeDark;
+  if (!isTurned && isPlain(page, theme)) return false;
 
   const [dk1, lt1] = byLight(slotColor(theme, "bg1"), slotColor(theme, "tx1"));
-  const [dk2, lt2] = byLight(slotColor(theme, "bg2"), slotColor(theme, "tx2"));
-  const sent = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
-  const ends = { dk1, lt1, dk2, lt2, ...sent };
-  const now = isToBeDark ? { page: ends.dk1, text: ends.lt1 } : { page: ends.lt1, text: ends.dk1 };
-  const accents = { ...theme.colors, ...earlierAccents(archive, theme, page) };
-  const colors = { ...accentsOn(now.page, accents), ...ends };
-  const turned = turnedColors(
-    { page, text: isDim(page) ? lt1 : dk1 },
+  const ends = { dk1, lt1, ...spec.colors };
+  const [dark, light] = [`#${srgbHex(ends.dk1)}`, `#${srgbHex(ends.lt1)}`];
+  const now = isToBeDark ? { page: dark, text: light } : { page: light, text: dark };
+  const { dk1: _, lt1: __, ...others } = spec.colors;
+  const [slide] = opened.deck.slides;
+  const usualThemePath = slide && archive.resolveSlideChain(slide.path).themePath;
+  for (const path of archive.pathsMatching(MASTER_PART_RE)) {
+    const { theme: own, masterXml } = templateThemeCtx(archive, path);
+    const themePath = archive.relatedPath(path, "/theme");
+    if (!own || !themePath) continue;
+    const isOnThisSide = isDim(slotColor(own, "bg1")) === isDim(page);
+    // Masters for pages that were on the other side already stay as they are.
+    if (!isOnThisSide && themePath !== usualThemePath) continue;
+    const clrMap = isTurned && isOnThisSide ? turnedMap(own) : own.clrMap;
+    const slots = { [schemeSlot("bg1", { clrMap })]: now.page, [schemeSlot("tx1", { clrMap })]: now.text };
+    rewriteParts(archive, [themePath], (xml) => {
+      const accents = accentsOn(now.page, { ...own.colors, ...sentAccents(xml, own, page) });
+      const stored = isTurned ? withStoredScheme(xml, "Pages as made", masterXml) : xml;
+      return patchThemeXml(stored, { name: spec.name, colors: { ...accents, ...others, ...slots } });
+    });
+    rewriteParts(archive, [path], (xml) => xml.replace(COLOR_MAP, (tag) => patchAttrs(tag, clrMap ?? {})));
+  }
+  if (isTurned)
+    for (const [path, own] of before.themes)
+      if (own && isDim(slotColor(own, "bg1")) === isDim(page))
+        rewriteParts(archive, [path], (xml) => xml.replace(OWN_MAP, MASTER_MAP));
+  if (isTurned) recolorParts(opened, before, now, "turned", turnedParts(opened));
+  else recolorParts(opened, before, now, "staying", new Set(before.themes.keys()));
+  return true;
+}
+
+/**
+ * Gives pages that are dark instead of light, or light instead of dark, the colours with which they were made. Returns the
+ * colours that pages and text had until now, or undefined if the pages are as they were made.
+ */
+export function turnPagesBack(opened: OpenedPptx): ThemeSpec["colors"] | undefined {
+  const { archive, deck } = opened;
+  const before = colorsOf(opened);
+  const masters = archive.pathsMatching(MASTER_PART_RE).flatMap((path) => {
+    const themePath = archive.relatedPath(path, "/theme");
+    const stored = themePath && storedScheme(archive.sharedText(themePath) ?? "", "Pages as made");
+    return stored ? [{ path, themePath, stored }] : [];
+  });
+  const [slide] = deck.slides;
+  const usual = masters.find(({ themePath }) => slide && themePath === archive.resolveSlideChain(slide.path).themePath);
+  // A single slide from a deck with turned pages stays as it came.
+  if (!before || !usual) return undefined;
+  const turned = turnedParts(opened);
+  for (const { path, themePath, stored } of masters) {
+    const { colors } = parseTheme(archive.sharedText(themePath) ?? "");
+    rewriteParts(archive, [themePath], (xml) => {
+      const accents = newAccents(xml, colors, stored.colors, slotColor(before.theme, "bg1"));
+      return rewriteElement(stored.themeXml, "a:clrScheme", (scheme) => withColors(scheme, accents));
+    });
+    rewriteParts(archive, [path], stored.withMap);
+  }
+  const theme = (slide && slideInheritanceCtx(archive, slide.path).theme) ?? before.theme;
+  recolorParts(opened, before, { page: slotColor(theme, "bg1"), text: slotColor(theme, "tx1") }, "turned back", turned);
+  const [dk1, lt1] = byLight(slotColor(before.theme, "bg1"), slotColor(before.theme, "tx1"));
+  const { dk2, lt2 } = before.theme.colors;
+  return compact({
+    dk1,
+    lt1,
+    dk2: dk2 === usual.stored.colors.dk2 ? undefined : dk2,
+    lt2: lt2 === usual.stored.colors.lt2 ? undefined : lt2,
+  });
+}
+
+/** The accents that were chosen since the pages were turned. */
+function newAccents(
+  themeXml: string,
+  shown: ThemeModel["colors"],
+  made: ThemeModel["colors"],
+  page: string,
+): ThemeSpec["colors"] {
+  const sent = storedScheme(themeXml, "Accents as sent")?.colors;
+  const isOld = (slot: string, color: string) =>
+    [made[slot], sent?.[slot]].some((old) => old && isSame(visibleOn(page, old), color));
+  return Object.fromEntries(
+    ACCENTS.flatMap((slot) => {
+      const color = shown[slot];
+      return color && !isOld(slot, color) ? [[slot, color]] : [];
+    }),
+  );
+}
+
+/** The slides that are turned, with their layouts, masters, charts and diagrams, and the parts that all slides share. */
+function turnedParts({ archive, deck }: OpenedPptx): ReadonlySet<string> {
+  const isTurnedMaster = (path = "") =>
+    storedScheme(archive.sharedText(archive.relatedPath(path, "/theme")) ?? "", "Pages as made") !== undefined;
+  const slides = deck.slides.map(({ path }) => path).filter((path) => isTurnedSlide(archive, path));
+  const drawn = slides.flatMap((path) =>
+    [...archive.readRels(path).values()].map(({ target }) => resolveTarget(path, target)),
+  );
+  const masters = archive.pathsMatching(MASTER_PART_RE).filter(isTurnedMaster);
+  const layouts = archive
+    .pathsMatching(LAYOUT_PART_RE)
+    .filter((path) => isTurnedMaster(archive.relatedPath(path, "/slideMaster")));
+  return new Set([...slides, ...drawn, ...masters, ...layouts, TABLE_STYLES_PATH]);
+}
+
+/** Whether a slide is dark now that was made light, or light now that was made dark. */
+export function isTurnedSlide(archive: PackageArchive, slidePath: string): boolean {
+  const { themePath } = archive.resolveSlideChain(slidePath);
+  return storedScheme(archive.sharedText(themePath) ?? "", "Pages as made") !== undefined;
+}
+
+interface DeckColors {
+  readonly themes: ReadonlyMap<string, ThemeModel | undefined>;
+  /** The theme of the first slide. */
+  readonly theme: ThemeModel;
+  /** The colour of plain pages. */
+  readonly page: string;
+}
+
+function colorsOf(opened: OpenedPptx): DeckColors | undefined {
+  const themes = themesByPart(opened);
+  const [first] = opened.deck.slides;
+  const theme = first && themes.get(first.path);
+  return theme && { themes, theme, page: usualGround(opened.deck) ?? slotColor(theme, "bg1") };
+}
+
+/** Rewrites the colours of parts for new themes, which these must have already. */
+function recolorParts(
+  opened: OpenedPptx,
+  before: DeckColors,
+  now: PageColors,
+  kind: Turning["kind"],
+  parts: ReadonlySet<string>,
+): void {
+  const { deck, archive } = opened;
+  const { themes, theme, page } = before;
+  const [dark, light] = byLight(slotColor(theme, "bg1"), slotColor(theme, "tx1"));
+  const colors = turnedColors(
+    { page, text: isDim(page) ? light : dark },
     now,
     ACCENTS.flatMap((slot) => theme.colors[slot] ?? []),
   );
-  const turningOf = (old: ThemeModel) => {
-    const next = { ...old, colors: { ...old.colors, ...colors }, clrMap: { ...old.clrMap, ...clrMap } };
-    return { colors: turned, page, old, next };
+  const charts = [...parts].filter((path) => CHART_PART_RE.test(path));
+  if (kind !== "staying")
+    for (const path of charts) {
+      const own = themes.get(path);
+      if (own && isDim(slotColor(own, "bg1")) === isDim(page))
+        rewriteParts(archive, [path], (xml) => xml.replace(COLOR_MAP, (tag) => patchAttrs(tag, turnedMap(own))));
+    }
+  const nexts = themesByPart(opened);
+  const turningOf = (path: string): Turning => {
+    const old = themes.get(path) ?? theme;
+    return { colors, page, nextPage: now.page, old, next: nexts.get(path) ?? old, kind };
   };
 
   const slides = new Map(deck.slides.map((slide) => [slide.path, slide]));
   const chartGrounds = new Map<string, boolean>();
-  const parts = [...themes].filter(([path]) => path !== TABLE_STYLES_PATH);
-  // Only the pages tell on which backgrounds their charts are.
-  for (const [path, own = theme] of parts.filter(([path]) => !CHART_PART_RE.test(path))) {
-    const turning = turningOf(own);
+  const backgrounds = new Map(
+    [...themes.keys()].map((path) => [path, statedBackground(archive.sharedText(path) ?? "")]),
+  );
+  const pageTurns = (path: string, turning: Turning) => {
     const slide = slides.get(path);
+    const chain = [path, archive.relatedPath(path, "/slideLayout"), archive.resolveSlideChain(path).masterPath];
+    const background = chain.map((part) => part && backgrounds.get(part)).find(Boolean);
+    const color = background && firstColorIn(background, turning.old);
+    const grounds = slide ? groundOf(slide, deck.size) : [color ?? page];
+    if (kind === "turned back" && background && color && color === grounds[0]) return fillTurns(background, turning);
+    const [first] = grounds;
+    return first !== undefined && (isSame(first, page) || grounds.every((ground) => colors.turnsPage(ground)));
+  };
+  // Only the pages tell on which backgrounds their charts are.
+  for (const path of themes.keys()) {
+    if (!parts.has(path) || path === TABLE_STYLES_PATH || charts.includes(path) || DIAGRAM_COLORS.test(path)) continue;
+    const turning = turningOf(path);
     const onFrame = (relId: string, groundTurns: boolean) => {
       const target = archive.readRels(path).get(relId)?.target;
       if (target) chartGrounds.set(resolveTarget(path, target), groundTurns);
     };
     rewriteParts(archive, [path], (original) => {
-      const xml = withPlainRgb(original);
-      const grounds = slide ? groundOf(slide, deck.size) : [statedBackground(xml, turning) ?? page];
-      const isTurned = grounds.length > 0 && grounds.every((ground) => turned.turnsPage(ground));
-      return turnedPage(xml, turning, isTurned, onFrame).replace(COLOR_MAP, (tag) => patchAttrs(tag, clrMap));
+      const xml = withPlainRgb(kind === "staying" ? original : withoutAddedColors(original));
+      return turnedPage(xml, turning, pageTurns(path, turning), onFrame);
     });
   }
-  for (const [path, own = theme] of parts.filter(([path]) => CHART_PART_RE.test(path)))
+  for (const path of charts)
     rewriteParts(archive, [path], (xml) =>
-      turnedChart(withPlainRgb(xml), turningOf(own), chartGrounds.get(path) ?? true),
+      turnedChart(withPlainRgb(xml), turningOf(path), chartGrounds.get(path) ?? true),
     );
-  rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => turnedTableStyles(withPlainRgb(xml), turningOf(theme)));
-  if (!isToBeDark) forgetAccents(archive);
-  else if (!isDim(page)) rememberAccents(archive);
-  applyThemeToArchive(opened, { name: spec.name, colors });
-  return true;
+  rewriteParts(archive, [TABLE_STYLES_PATH], (xml) =>
+    turnedTableStyles(withPlainRgb(xml), turningOf(TABLE_STYLES_PATH)),
+  );
+}
+
+/** The accents as they were sent that the theme still has, but for what was changed to make them visible on `page`. */
+function sentAccents(themeXml: string, theme: ThemeModel, page: string): ThemeSpec["colors"] {
+  const sent = storedScheme(themeXml, "Accents as sent")?.colors ?? {};
+  const accents = ACCENTS.flatMap((slot) => {
+    const [color, shown] = [sent[slot], theme.colors[slot]];
+    return color && shown && isSame(visibleOn(page, color), shown) ? [[slot, color] as const] : [];
+  });
+  return Object.fromEntries(accents);
 }
 
 function accentsOn(page: string, colors: ThemeSpec["colors"]): ThemeSpec["colors"] {
@@ -110,6 +297,15 @@ function accentsOn(page: string, colors: ThemeSpec["colors"]): ThemeSpec["colors
 
 function groundsOf({ slides, size }: DeckModel): string[] {
   return slides.flatMap((slide) => groundOf(slide, size).slice(0, 1));
+}
+
+/** Those of the colours that a deck doesn't have for its pages or in its theme yet. */
+export function newColors(opened: OpenedPptx, colors: ThemeSpec["colors"]): ThemeSpec["colors"] {
+  const { theme, page } = colorsOf(opened) ?? {};
+  const pageSlot = page && isDim(page) ? "dk1" : "lt1";
+  const isKnown = ([slot, color]: readonly [string, string]) =>
+    [theme?.colors[slot], slot === pageSlot ? page : undefined].includes(`#${srgbHex(color)}`);
+  return Object.fromEntries(Object.entries(colors).filter((entry) => !isKnown(entry)));
 }
 
 /** The most frequent background among the dark pages of a dark deck, or among the light ones of a light deck. */

@@ -34,15 +34,20 @@ export interface ThemeSpec {
 }
 
 /** Changes a theme. Throws for a colour that isn't six hexadecimal digits. */
-function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
-  let xml = rewriteElement(themeXml, "a:clrScheme", (scheme) => setAttr(scheme, "name", spec.name));
-  for (const key of SCHEME_COLOR_NAMES) {
-    const color = spec.colors[key];
-    if (!color) continue;
-    const slot = xmlTag(`a:${key}`, {}, xmlTag("a:srgbClr", { val: srgbHex(color) }));
-    xml = rewriteElement(xml, `a:${key}`, () => slot);
-  }
+export function patchThemeXml(themeXml: string, spec: ThemeSpec): string {
+  const xml = rewriteElement(themeXml, "a:clrScheme", (scheme) =>
+    withColors(setAttr(scheme, "name", spec.name), spec.colors),
+  );
   return withFont(withFont(xml, "a:majorFont", spec.majorFont), "a:minorFont", spec.minorFont);
+}
+
+/** Changes colours of a colour scheme. */
+export function withColors(scheme: string, colors: ThemeSpec["colors"]): string {
+  return SCHEME_COLOR_NAMES.reduce((xml, key) => {
+    const color = colors[key];
+    const slot = color && xmlTag(`a:${key}`, {}, xmlTag("a:srgbClr", { val: srgbHex(color) }));
+    return slot ? rewriteElement(xml, `a:${key}`, () => slot) : xml;
+  }, scheme);
 }
 
 /** Changes all themes, including those of the notes and handout masters. Returns how many have changed. */

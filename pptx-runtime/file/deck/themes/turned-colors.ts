@@ -1,9 +1,8 @@
 /**
  * Finds the colours of a dark deck on light pages, and the other way round. Greys and tints keep their hue and their
  * contrast with the page, so that faint words stay faint, and cards stand out as much as before. Strong colours stay.
- * Turning the pages twice gives the first colours again.
  */
-import { chromaOf, colorDistance, hslOf, luminance } from "../../../../ooxml/drawing/portable.ts";
+import { chromaOf, colorDistance, contrastRatio, hslOf, luminance } from "../../../../ooxml/drawing/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { atLevel, levelOf, withLevel } from "./palette.ts";
 
@@ -52,6 +51,10 @@ const CARD = { least: 0.05, pale: 0.02, most: 0.25 };
 const VISIBLE = 0.25;
 /** The minimum difference in level between a dark page and its text, with which that can also be read on cards. */
 const READABLE = 0.6;
+/** The contrast with which text is easy to read, and the share of its earlier contrast that is about as good. */
+const EASY = { contrast: 4.7, share: 0.95 };
+/** The contrast of white on black. */
+const HIGHEST_CONTRAST = 21;
 /** The distance below which two colours look the same. */
 const SAME = 6;
 /** The distance above which two dark pages have different colours. */
@@ -79,7 +82,8 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
     const beyond = start - difference;
     return atLevel(color, share < 0 && beyond >= 0 && beyond <= 1 ? beyond : start + difference);
   };
-  const turns = (ground: string) => !isStrong(ground) && Math.abs(levelOf(ground) - from) < CARD.most;
+  const turns = (ground: string) =>
+    isSame(ground, was.page) || (!isStrong(ground) && Math.abs(levelOf(ground) - from) < CARD.most);
   const isCover = (ground: string) =>
     isDim(was.page) && chromaOf(ground) >= STRONG.muted && colorDistance(ground, was.page) > OTHER;
   const readable = (color: string) => visibleOn(now.page, color, READABLE);
@@ -109,6 +113,18 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
 export function visibleOn(page: string, color: string, difference = VISIBLE): string {
   const least = levelOf(page) + difference;
   return isDim(page) && levelOf(color) < least ? withLevel(color, least) : color;
+}
+
+/**
+ * The shade of a colour that has about as much contrast with a background as another pair of colours, or as much as is
+ * needed for reading.
+ */
+export function withContrast(color: string, ground: string, contrast: number): string {
+  const least = Math.min(EASY.contrast, EASY.share * contrast);
+  if (contrastRatio(color, ground) >= least) return color;
+  const [start, difference] = [levelOf(ground), Math.log(least) / Math.log(HIGHEST_CONTRAST)];
+  const isLighter = start + difference <= 1 && (isDim(ground) || start < difference);
+  return atLevel(color, isLighter ? start + difference : start - difference);
 }
 
 export function isSame(one: string, other: string): boolean {

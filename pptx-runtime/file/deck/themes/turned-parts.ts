@@ -1,18 +1,24 @@
 /** Rewrites the parts of a deck whose dark pages become light, or whose light ones become dark. */
 import {
   colorDistance,
+  contrastRatio,
   mixColors,
   resolveSchemeColor,
-  schemeSlot,
   type ThemeModel,
 } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
-import { ChartError, withChartLooks } from "../../charts/index.ts";
-import { COLOR, colorOf, firstColorIn, mendedReference, OPACITY, withoutMending } from "./color-elements.ts";
+import {
+  adapted,
+  COLOR,
+  colorOf,
+  firstColorIn,
+  mendedReference,
+  OPACITY,
+  withoutAdaptation,
+} from "./color-elements.ts";
 import { hasContent, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
-import { levelOf } from "./palette.ts";
-import type { TurnedColors } from "./turned-colors.ts";
+import { isDim, isSame, type TurnedColors, withContrast } from "./turned-colors.ts";
 
 export interface Turning {
   readonly colors: TurnedColors;
@@ -21,19 +27,40 @@ export interface Turning {
   /** The part's old and new theme. */
   readonly old: ThemeModel;
   readonly next: ThemeModel;
+  /** The new colour of plain pages. */
+  readonly nextPage: string;
+  /**
+   * Whether pages stay dark or light, are turned, or are turned back. Only if they stay, the old colours are lost.
+   */
+  readonly kind: "staying" | "turned" | "turned back";
 }
 
-type Recolor = (color: string) => string;
+interface Recolor {
+  of(color: string): string;
+  /** Whether something in this colour stays light or dark while the pages turn. */
+  stays(color: string): boolean;
+  /** Whether it is for fills on a page, which would be lost if they got the page's colour. */
+  readonly isForFills?: boolean;
+}
 
-const NAMES = ["bg1", "tx1", "bg2", "tx2"] as const;
-const COUNTERPARTS = { bg1: "tx1", tx1: "bg1", bg2: "tx2", tx2: "bg2" } as const;
+/** The colour behind a text. */
+interface Ground {
+  readonly old: string;
+  readonly next: string;
+}
+
+/** Matches references to the colours of pages and text, which turn with these. */
+const PAGE_COLOR = /^<a:schemeClr val="(?:bg|tx)[12]"\s*(?:\/>|>(?:<a:alpha\w* val="[^"]*"\s*\/>)*<\/a:schemeClr>)$/;
 const OPAQUE = 100 * THOUSANDTHS_PER_PERCENT;
 
-/** The distance from the wanted colour at which a reference is left as it is, or gets back what it was before mending. */
-const FITTING = { usual: 12, mended: 40 };
+/** The contrast below which words can't be read. */
+const LOST = 1.5;
+/** The distance from the wanted colour at which a reference is left as it is. */
+const FITTING = 12;
 
 const BACKGROUND = /<p:bg>.*?<\/p:bg>/s;
 const TEXT_STYLES = /<p:txStyles>.*?<\/p:txStyles>/gs;
+const NODE_WORDS = /<dgm:t>.*?<\/dgm:t>/gs;
 const LINE = /<a:ln[ >].*?<\/a:ln>/gs;
 const CELL = /<a:tc[ >].*?<\/a:tc>/gs;
 const CELL_LOOK = /<a:tcPr[ >].*?<\/a:tcPr>/s;
@@ -45,6 +72,7 @@ const TABLE_AREA =
 const WHOLE_TABLE = /<a:wholeTbl>.*?<\/a:wholeTbl>/s;
 const AREA_FILL = /<a:(fill|fillRef)[ >].*?<\/a:\1>/s;
 const CHART_FILL = /<\/c:chart>\s*<c:spPr>\s*<a:solidFill>.*?<\/a:solidFill>/s;
+const CHART_END = /<\/c:chart>(?:\s*<c:spPr(?:\s[^>]*)?(?:\/>|(?<!\/)>.*?<\/c:spPr>))?/s;
 const CHART_TEXT = /<\/c:chart>.*<c:txPr>/s;
 const SERIES = /<c:ser>.*?<\/c:ser>/gs;
 const LABELS_ON_MARKS =
@@ -52,11 +80,13 @@ const LABELS_ON_MARKS =
 const ALPHA = /<a:alpha val="(\d+)"/;
 const RELATIONSHIP = /\sr:id="([^"]+)"/g;
 
-const kept: Recolor = (color) => color;
+const kept: Recolor = { of: (color) => color, stays: () => true };
+const changing = (of: Recolor["of"]): Recolor => ({ of, stays: () => false });
+const staying = (of: Recolor["of"]): Recolor => ({ of, stays: () => true });
 
-/** The background that a part states. Undefined for pictures, and for parts without any. */
-export function statedBackground(xml: string, turning: Turning): string | undefined {
-  return seenColor(BACKGROUND.exec(xml)?.[0] ?? "", turning);
+/** The background that a part states. */
+export function statedBackground(xml: string): string | undefined {
+  return BACKGROUND.exec(xml)?.[0];
 }
 
 /**
@@ -69,162 +99,159 @@ export function turnedPage(
   pageTurns: boolean,
   onFrame: (relId: string, groundTurns: boolean) => void,
 ): string {
-  const { colors } = turning;
+  const { colors, page, nextPage } = turning;
   const items = itemsOf(xml);
-  /** Whether the background turns on which the words of each element are. */
-  const turns: boolean[] = [];
+  const mark = changing(colors.ofMark);
+  /** Whether the background turns on which the words of each element are, and its colours unless it is a picture. */
+  const grounds: { turns: boolean; ground: Ground | undefined }[] = [];
+  const pageText = pageTurns ? wordsOnPage(turning) : kept;
+  const pageGround = { turns: pageTurns, ground: pageTurns ? { old: page, next: nextPage } : undefined };
 
   /** The new colours of a fill on a background that turns, and whether it turns as well. */
   const fillAt = (at: number): readonly [Recolor, boolean] => {
-    const color = seenColor(items[at]?.fill ?? "", turning);
-    if (!color || isPlate(items, at)) return [kept, false];
-    if (colors.turns(color)) return [colors.ofMark, true];
-    return hasContent(items, at) ? [colors.ofCard, false] : [colors.ofMark, false];
+    const fill = items[at]?.fill ?? "";
+    if (!seenColor(fill, turning) || isPlate(items, at)) return [kept, false];
+    if (fillTurns(fill, turning)) return [{ ...mark, isForFills: true }, true];
+    return hasContent(items, at) ? [staying(colors.ofCard), false] : [mark, false];
   };
   const turnItem = (item: string, at: number) => {
-    const groundTurns = turns[itemBelow(items, at)] ?? pageTurns;
-    const line = groundTurns ? colors.ofMark : kept;
-    const hasFill = items[at]?.fill !== undefined;
-    const [fill, fillTurns] = hasFill && groundTurns ? fillAt(at) : [line, groundTurns && !hasFill];
-    turns[at] = fillTurns && !items[at]?.isPicture;
+    const below = grounds[itemBelow(items, at)] ?? pageGround;
+    const line = below.turns ? mark : kept;
+    const own = items[at]?.fill;
+    const [fill, turns] = own && below.turns ? fillAt(at) : [line, below.turns && !own];
+    const ground = own ? changeOf(own, recolored(own, turning, fill), turning) : below.ground;
+    grounds[at] = items[at]?.isPicture ? { turns: false, ground: undefined } : { turns, ground };
     if (item.startsWith("<p:graphicFrame")) {
-      for (const [, relId = ""] of item.matchAll(RELATIONSHIP)) onFrame(relId, groundTurns);
-      return item.replace(CELL, (cell) => turnedCell(cell, turning, groundTurns));
+      for (const [, relId = ""] of item.matchAll(RELATIONSHIP)) onFrame(relId, below.turns);
+      return item.replace(CELL, (cell) => turnedCell(cell, turning, below.turns));
     }
     const turnLook = (look: string) => recoloredApart(look, LINE, turning, line, fill);
-    const text = turns[at] ? colors.ofText : kept;
+    const isOnPage = !own && below === pageGround;
+    const text = legibleOn(ground, isOnPage ? pageText : turns ? changing(colors.ofText) : kept);
     return rewriteApart(item, WORDS_LOOK, (words) => recolored(words, turning, text), turnLook);
   };
-  const rest = pageTurns ? colors.ofMark : kept;
-  const text = pageTurns ? colors.ofText : kept;
-  return rewriteItems(xml, turnItem, (others) => recoloredApart(others, TEXT_STYLES, turning, text, rest));
+  const rest = pageTurns ? mark : kept;
+  const turnRest = (others: string) => recoloredApart(others, TEXT_STYLES, turning, pageText, rest);
+  return rewriteItems(xml, turnItem, (others) =>
+    rewriteApart(others, NODE_WORDS, (words) => recolored(words, turning, pageText), turnRest),
+  );
+}
+
+/**
+ * The new colours of words that seem to be on the page itself. Those that couldn't be read there are on something else, such
+ * as a picture of the template or a strong colour in a diagram, which stays.
+ */
+function wordsOnPage({ page, colors }: Turning): Recolor {
+  const stays = (color: string) => contrastRatio(color, page) < LOST;
+  return { of: (color) => (stays(color) ? color : colors.ofText(color)), stays };
+}
+
+function changeOf(fill: string, recoloredFill: string, { old, next, page, nextPage }: Turning): Ground | undefined {
+  const [was, is] = [seenColor(fill, { old, page }), seenColor(recoloredFill, { old: next, page: nextPage })];
+  return was && is ? { old: was, next: is } : undefined;
+}
+
+/** Gives words about as much contrast with their background as they had, as far as that helps to read them. */
+function legibleOn(ground: Ground | undefined, { of, stays }: Recolor): Recolor {
+  if (!ground) return { of, stays };
+  return { of: (color) => withContrast(of(color), ground.next, contrastRatio(color, ground.old)), stays };
 }
 
 function turnedCell(cell: string, turning: Turning, groundTurns: boolean): string {
-  const { colors } = turning;
   const look = CELL_LOOK.exec(cell)?.[0].replace(CELL_LINES, "") ?? "";
-  const color = look.includes("<a:solidFill>") ? seenColor(look, turning) : undefined;
   if (!groundTurns) return recolored(cell, turning, kept);
-  return turnedArea(cell, turning, !color || colors.turns(color));
+  return turnedArea(cell, turning, !look.includes("<a:solidFill>") || fillTurns(look, turning));
 }
 
 /** Rewrites cells, or the style of some. Their words stay if the fill does. */
-function turnedArea(xml: string, turning: Turning, fillTurns: boolean): string {
-  const { ofMark, ofCard } = turning.colors;
-  if (fillTurns) return recolored(xml, turning, ofMark);
+function turnedArea(xml: string, turning: Turning, turns: boolean): string {
+  const mark = changing(turning.colors.ofMark);
+  if (turns) return recolored(xml, turning, mark);
   return rewriteApart(
     xml,
     CELL_WORDS,
     (words) => recolored(words, turning, kept),
-    (look) => recoloredApart(look, CELL_LINES, turning, ofMark, ofCard),
+    (look) => recoloredApart(look, CELL_LINES, turning, mark, staying(turning.colors.ofCard)),
   );
 }
 
 /** Rewrites the deck's table styles. Their words turn with the fill on which they are, such as that of the header row. */
 export function turnedTableStyles(xml: string, turning: Turning): string {
-  const { colors } = turning;
-  const fillOf = (area = "") => seenColor(AREA_FILL.exec(area)?.[0] ?? "", turning);
+  const fillOf = (area = "") => AREA_FILL.exec(area)?.[0];
   return xml.replace(TABLE_STYLE, (style) => {
     const usual = fillOf(WHOLE_TABLE.exec(style)?.[0]);
-    return style.replace(TABLE_AREA, (area) => {
-      const color = fillOf(area) ?? usual;
-      return turnedArea(area, turning, !color || colors.turns(color));
-    });
+    return style.replace(TABLE_AREA, (area) =>
+      turnedArea(area, turning, fillTurns(fillOf(area) ?? usual ?? "", turning)),
+    );
   });
 }
 
 export function turnedChart(xml: string, turning: Turning, groundTurns: boolean): string {
   const { colors } = turning;
-  const color = seenColor(CHART_FILL.exec(xml)?.[0] ?? "", turning);
-  if (groundTurns && (!color || colors.turns(color)))
+  if (groundTurns && fillTurns(CHART_FILL.exec(xml)?.[0] ?? "", turning))
     return rewriteApart(
       xml,
       SERIES,
-      (series) => recoloredApart(series, LABELS_ON_MARKS, turning, kept, colors.ofSeries),
-      (rest) => recoloredApart(rest, LABELS_ON_MARKS, turning, kept, colors.ofMark),
+      (series) => recoloredApart(series, LABELS_ON_MARKS, turning, kept, changing(colors.ofSeries)),
+      (rest) => recoloredApart(rest, LABELS_ON_MARKS, turning, kept, changing(colors.ofMark)),
     );
   return withOwnText(recolored(xml, turning, kept), turning);
 }
 
-/** Keeps the colour of a chart's text if its background stays, but the theme's text changes. */
-function withOwnText(chartXml: string, { old }: Turning): string {
-  const textColor = resolveSchemeColor("tx1", old);
-  if (!textColor || CHART_TEXT.test(chartXml)) return chartXml;
-  try {
-    return withChartLooks(chartXml, { textColor });
-  } catch (error) {
-    // The looks of newer kinds of charts can't be changed.
-    if (error instanceof ChartError) return chartXml;
-    throw error;
-  }
+/** Keeps the colour of a chart's plain text if its background stays, but the theme's text changes. */
+function withOwnText(chartXml: string, { old, next }: Turning): string {
+  const [was, is] = [old, next].map((theme) => resolveSchemeColor("tx1", theme));
+  if (!was || !is || was === is || CHART_TEXT.test(chartXml)) return chartXml;
+  const fill = xmlTag("a:solidFill", {}, adapted('<a:schemeClr val="tx1"/>', is, was));
+  const look = xmlTag("a:p", {}, `${xmlTag("a:pPr", {}, xmlTag("a:defRPr", {}, fill))}<a:endParaRPr lang="en-US"/>`);
+  return chartXml.replace(CHART_END, (end) => end + xmlTag("c:txPr", {}, `<a:bodyPr/><a:lstStyle/>${look}`));
 }
 
 /** The colour of a fill as it is seen on the page. Undefined for pictures. */
-function seenColor(fill: string, { old, page }: Turning): string | undefined {
+function seenColor(fill: string, { old, page }: Pick<Turning, "old" | "page">): string | undefined {
   const color = firstColorIn(fill, old);
   return color && mixColors(color, Number(ALPHA.exec(fill)?.[1] ?? OPAQUE) / OPAQUE, page);
 }
 
-/** Changes the colours of a part. References to the theme stay references, so that they also change with later themes. */
+/** Whether a fill changes between light and dark, or there is none. */
+export function fillTurns(fill: string, { old, next, page, nextPage, colors, kind }: Turning): boolean {
+  const color = seenColor(fill, { old, page });
+  if (!color) return true;
+  const made = withoutAdaptation(fill);
+  // Before pages are turned back, only their plain colours and what is new on them have nothing added.
+  const isKnown = kind !== "staying" && (made !== fill || (kind === "turned back" && !fill.includes("<a:srgbClr")));
+  if (!isKnown) return colors.turns(color);
+  return isDim(color) !== isDim(seenColor(made, { old: next, page: nextPage }) ?? color);
+}
+
+/**
+ * Changes the colours of a part. Colours that were adapted for the old pages are as they were made again. All others are
+ * adapted for the new ones.
+ */
 function recolored(xml: string, turning: Turning, recolor: Recolor): string {
-  const { old, next } = turning;
-  return xml.replace(COLOR, (element: string, kind?: string, name = "", modifiers = "") => {
+  const { old, next, colors, kind: change, page, nextPage } = turning;
+  return xml.replace(COLOR, (element: string, kind?: string) => {
     const color = kind && colorOf(element, old);
     if (!color) return element;
-    if (kind === "schemeClr") return turnedReference({ element, name, color }, turning, recolor);
-    const wanted = recolor(color);
-    if (wanted === color) return element;
-    const opacity = opacityIn(modifiers);
-    const plain = NAMES.find((each) => resolveSchemeColor(each, next) === wanted);
-    return plain
-      ? xmlTag("a:schemeClr", { val: plain }, opacity)
-      : xmlTag("a:srgbClr", { val: wanted.slice(1) }, opacity);
+    const stays = recolor.stays(color);
+    const made = change === "staying" ? element : withoutAdaptation(element);
+    if (made !== element) return made;
+    const shown = colorOf(element, next) ?? color;
+    if (!stays && PAGE_COLOR.test(element)) {
+      const [wasPage, isPage] = [isSame(color, page), isSame(shown, nextPage)];
+      if (wasPage ? isPage : !isPage || !recolor.isForFills) return element;
+    }
+    // References change with the theme, so they only need a change of their own if the theme's doesn't fit.
+    const isThemed = kind === "schemeClr" && !stays;
+    const wanted = recolor.of(isThemed && colors.isStrong(color) ? shown : color);
+    const isFitting = isThemed && colorDistance(shown, wanted) <= FITTING;
+    if (change !== "staying") return adapted(element, shown, isFitting ? shown : wanted);
+    if (isFitting || shown === wanted) return element;
+    return (
+      (kind === "schemeClr" && mendedReference(element, next, wanted)) ||
+      xmlTag("a:srgbClr", { val: wanted.slice(1) }, (element.match(OPACITY) ?? []).join(""))
+    );
   });
-}
-
-interface Reference {
-  readonly element: string;
-  readonly name: string;
-  /** Its old colour. */
-  readonly color: string;
-}
-
-function turnedReference(
-  { element, name, color }: Reference,
-  { old, next, colors }: Turning,
-  recolor: Recolor,
-): string {
-  const own = NAMES.find((each) => schemeSlot(each, old) === schemeSlot(name, old));
-  const isTurned = recolor !== kept && recolor !== colors.ofCard;
-  if (!own && (!isTurned || colors.isStrong(color)))
-    return recolor === colors.ofText ? readableReference(element, next, colors) : element;
-  const names = own ? [own, COUNTERPARTS[own]] : [name];
-  const base = resolveSchemeColor(name, old) ?? color;
-  const wantedBase = levelOf(isTurned ? colors.turned(base) : base);
-  const distance = (each: string) => Math.abs(levelOf(resolveSchemeColor(each, next) ?? "") - wantedBase);
-  const [nearest = name] = names.toSorted((a, b) => distance(a) - distance(b));
-  const renamed = element.replace(`val="${name}"`, `val="${nearest}"`);
-  if (own && !isTurned) return renamed;
-  const plain = withoutMending(renamed);
-  const shown = colorOf(plain, next) ?? color;
-  const wanted = own ? colors.turned(color) : recolor(color);
-  const isPlain = own && shown === resolveSchemeColor(nearest, next);
-  return isPlain || colorDistance(shown, wanted) <= (plain === renamed ? FITTING.usual : FITTING.mended)
-    ? plain
-    : (mendedReference(plain, next, wanted) ??
-        xmlTag("a:srgbClr", { val: wanted.slice(1) }, (plain.match(OPACITY) ?? []).join("")));
-}
-
-/** A reference to a strong colour, with a lighter shade only while the pages are dark. */
-function readableReference(element: string, next: ThemeModel, colors: TurnedColors): string {
-  const plain = withoutMending(element);
-  const shown = colorOf(plain, next);
-  const wanted = shown && colors.readable(shown);
-  return !wanted || wanted === shown ? plain : (mendedReference(plain, next, wanted) ?? plain);
-}
-
-function opacityIn(modifiers: string): string {
-  return (modifiers.match(OPACITY) ?? []).join("");
 }
 
 /** Changes the colours in what a pattern matches, and those everywhere else. */

@@ -1,5 +1,6 @@
 /** Layouts with items as consecutive steps. */
 
+import { mixColors, resolveSchemeColor } from "../../../../ooxml/drawing/portable.ts";
 import { PERCENT_SCALE, sumOf } from "../../../../shared/index.ts";
 import { centredAt, type DiagramBox, type Rect } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
@@ -196,7 +197,7 @@ function steps(diagram: Diagram): DiagramBox[] {
 }
 
 /** Points along a rising arrow, each with its text below it. */
-export function risingArrow({ roots, width, height, colors }: Diagram): DiagramBox[] {
+export function risingArrow({ roots, width, height, colors, ctx }: Diagram): DiagramBox[] {
   const w = Math.min(width, 1.6 * height);
   const h = w / 1.6;
   const [left, top] = [(width - w) / 2, (height - h) / 2];
@@ -213,7 +214,9 @@ export function risingArrow({ roots, width, height, colors }: Diagram): DiagramB
     ];
   });
   const adjust = { adj1: 25000, adj2: 25000 };
-  return [{ rect: [left, top, w, h], prst: "swooshArrow", adjust, fill: dgmTint(colors[0], 0.35) }, ...points];
+  // The texts are partly on the arrow and partly on the page, so these may not differ much.
+  const fill = mixColors(colors[0], 0.35, resolveSchemeColor("bg1", ctx.theme) ?? "#FFFFFF");
+  return [{ rect: [left, top, w, h], prst: "swooshArrow", adjust, fill }, ...points];
 }
 
 /** Draws one arrow across the frame, with the items along its shaft. */

@@ -1,8 +1,23 @@
 import { describe, expect, it } from "vitest";
-import { colorDistance, contrastRatio, luminance } from "../../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
 import { mapValues } from "../../../../shared/index.ts";
-import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
-import { buildDeck, COLOR_MAP, pictureXml, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
+import {
+  copySlide,
+  getSections,
+  type OpenedPptx,
+  openPptx,
+  slideDurableId,
+  type TextBodyModel,
+} from "../../../file/index.ts";
+import {
+  buildDeck,
+  COLOR_MAP,
+  pictureXml,
+  shapeXml,
+  solidFillXml,
+  tableXml,
+  themeXml,
+} from "../../../testing/index.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
 
 const red = { box: [100, 100, 200, 200], properties: solidFillXml("C00000") } as const;
@@ -172,6 +187,83 @@ describe("applyTheme", () => {
     });
   });
 
+  describe("on pages that were light, then dark, and are light again", () => {
+    const words = (color: string, text = "Words") =>
+      `<a:p><a:r><a:rPr lang="en">${color && `<a:solidFill>${color}</a:solidFill>`}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+    const rgb = (color: string) => `<a:srgbClr val="${color}"/>`;
+    const themed = (name: string, modifiers = "") =>
+      modifiers ? `<a:schemeClr val="${name}">${modifiers}</a:schemeClr>` : `<a:schemeClr val="${name}"/>`;
+    const pale = '<a:lumMod val="20000"/><a:lumOff val="80000"/>';
+    const looks = [
+      ["", rgb("1F3864")],
+      ["", rgb("FF6600")],
+      ["", themed("tx1", '<a:lumMod val="65000"/><a:lumOff val="35000"/>')],
+      [rgb("F2F2F2"), rgb("7F7F7F")],
+      [rgb("262626"), themed("bg1")],
+      [themed("accent1"), rgb("FFFFFF")],
+      [themed("accent1", pale), themed("tx1")],
+      [themed("bg2"), themed("tx2")],
+    ];
+    const shapes = looks.map(([fill, text = ""], at) => {
+      const properties = fill ? `<a:solidFill>${fill}</a:solidFill>` : "<a:noFill/>";
+      return shapeXml({ id: at + 2, box: [at * 1e6, 0, 9e5, 9e5], properties, paragraphs: words(text) });
+    });
+    const deckWith = (colorMap: string) => ({
+      slides: [shapes.join("")],
+      masters: [{ colorMap, theme: themeXml({ accent1: "1F4E79", lt2: "EEEEEE", dk2: "595959" }) }],
+    });
+    const turn = (colors: object) => ({ ...theme, majorFont: undefined, colors, turnsPages: true });
+    const [dark, black] = [turn({ lt1: "#0F172A", dk1: "#F8FAFC" }), turn({ lt1: "#000000", dk1: "#FFFFFF" })];
+    const company = turn({ accent1: "#00694E", accent2: "#F28C28", dk2: "#003D2E" });
+    const light = turn({ lt1: "#FFFFFF" });
+    const colorsOf = ({ archive }: OpenedPptx) => ({
+      pages: archive
+        .pathsMatching(/^ppt\/slide(?:s|Layouts|Masters)\/[^/]+\.xml$/)
+        .map((path) => archive.readText(path)?.replace(/<p:bg>.*?<\/p:bg>/s, "")),
+      theme: parseTheme(archive.readText("ppt/theme/theme1.xml") ?? "").colors,
+    });
+
+    it.each([
+      ["all colours are as they were", [dark], undefined],
+      ["also after other dark pages", [dark, black], undefined],
+      ["a company's colours that were given before are as given", [company, dark], company],
+      ["and so are those that were given meanwhile", [dark, company], company],
+    ])("%s", async (_, ops, lasting) => {
+      for (const map of [COLOR_MAP, COLOR_MAP.replace('bg2="lt2" tx2="dk2"', 'bg2="dk2" tx2="lt2"')]) {
+        const deck = deckWith(map);
+        const expected = lasting ? (await applyOps(deck, lasting)).reopened : await openPptx(buildDeck(deck));
+        const { reopened } = await applyOps(deck, ...ops, light);
+        expect(colorsOf(reopened)).toEqual(colorsOf(expected));
+      }
+    });
+
+    it("what only kept texts readable on the dark pages is gone, and what was added there can be read", async () => {
+      const deck = { slides: [shapeXml({ id: 2, paragraphs: words(rgb("1F3864")) + words("") })] };
+      const correct = { op: "setFont", target: { slide: 0, el: "e_2" }, font: { color: "#FFCC00" }, adapting: true };
+      const card = {
+        op: "addElement",
+        target: { slide: 0 },
+        kind: "rect",
+        fill: "#1E293B",
+        paragraphs: [{ runs: [{ text: "New", color: "#F8FAFC" }] }],
+        offset: { x: 5_000_000, y: 0, cx: 1_000_000, cy: 500_000 },
+      };
+      const ops = [dark, { ...correct, themed: true }, card];
+      const seen = ({ deck: { slides } }: OpenedPptx) =>
+        (slides[0]?.elements ?? []).map((shape) => ({
+          fill: "fill" in shape && shape.fill?.type === "solid" ? shape.fill.color : "",
+          words: "text" in shape ? shape.text?.paragraphs.map(({ runs: [run] }) => run?.color) : [],
+        }));
+      expect(seen((await applyOps(deck, ...ops)).reopened)[0]?.words).toEqual(["#FFCC00", "#FFCC00"]);
+      const [old, added] = seen((await applyOps(deck, ...ops, light)).reopened);
+      expect(old).toEqual(seen(await openPptx(buildDeck(deck)))[0]);
+      expect([luminance(added!.fill)! > 0.7, contrastRatio(added!.words![0]!, added!.fill) > 4.5]).toEqual([
+        true,
+        true,
+      ]);
+    });
+  });
+
   it("has readable words and bands on dark pages, and the company's own colours again on light ones", async () => {
     const navy = { lt1: "FFFFFF", dk1: "1F2937", lt2: "E8EEF5", dk2: "0B4A36", accent1: "0F3C78" };
     const words = ["accent1", "tx2"].map((name, at) => {
@@ -182,18 +274,22 @@ describe("applyTheme", () => {
     const ink = (color: string) => `<a:tcTxStyle><a:srgbClr val="${color}"/></a:tcTxStyle>`;
     const areas = `<a:wholeTbl>${ink("1F2937")}${fill("F2F5FA")}</a:wholeTbl><a:firstRow>${ink("FFFFFF")}${fill("C2410C")}</a:firstRow>`;
     const styles = `<a:tblStyleLst xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" def="{1}"><a:tblStyle styleId="{1}" styleName="Own">${areas}</a:tblStyle></a:tblStyleLst>`;
+    const table = tableXml([["Year"], ["2025"]], { id: 9 }).replace(
+      "<a:tblPr/>",
+      '<a:tblPr firstRow="1"><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>',
+    );
     const deck = {
-      slides: [words.join("")],
+      slides: [words.join("") + table],
       masters: [{ theme: themeXml(navy) }],
       parts: { "ppt/tableStyles.xml": styles },
     };
+    const colorIn = (text?: TextBodyModel) => text?.paragraphs[0]?.runs[0]?.color ?? "";
     const looks = ({ deck: { slides }, archive }: OpenedPptx) => ({
-      words: (slides[0]?.elements ?? []).map((shape) =>
-        "text" in shape ? (shape.text?.paragraphs[0]?.runs[0]?.color ?? "") : "",
-      ),
-      table: Array.from(
-        (archive.readText("ppt/tableStyles.xml") ?? "").matchAll(/<a:(?:srgb|scheme)Clr val="(\w+)"/g),
-        ([, color = ""]) => color,
+      words: (slides[0]?.elements ?? []).flatMap((shape) => ("text" in shape ? colorIn(shape.text) : [])),
+      table: (slides[0]?.elements ?? []).flatMap((shape) =>
+        shape.type === "table"
+          ? shape.rows.flatMap(([cell]) => [colorIn(cell?.text), cell?.fill?.type === "solid" ? cell.fill.color : ""])
+          : [],
       ),
       accent: /<a:accent1><a:srgbClr val="(\w+)"/.exec(archive.readText("ppt/theme/theme1.xml") ?? "")?.[1],
     });
@@ -204,13 +300,12 @@ describe("applyTheme", () => {
     const night = looks((await applyOps(deck, dark)).reopened);
     expect(night.words[1]).toBe("#8FD3B6");
     expect(contrastRatio(night.words[0] ?? "", "#10192B")).toBeGreaterThan(4.5);
-    const [ink1, band = "", ...header] = night.table;
-    expect([ink1, ...header]).toEqual(["tx1", "FFFFFF", "C2410C"]);
-    expect(luminance(`#${band}`)).toBeLessThan(0.1);
+    const [header, headerFill, cell = "", band = ""] = night.table;
+    expect([header, headerFill]).toEqual(["#FFFFFF", "#C2410C"]);
+    expect([luminance(band)! < 0.1, contrastRatio(cell, band) > 4.5]).toEqual([true, true]);
 
     const day = looks((await applyOps(deck, dark, turn(light))).reopened);
-    expect(day).toMatchObject({ words: ["#0F3C78", "#0B4A36"], accent: "0F3C78" });
-    expect(day.table.slice(2)).toEqual(["bg1", "C2410C"]);
+    expect(day).toEqual(looks(await openPptx(buildDeck(deck))));
   });
 
   it("has a master without a background show the theme's", async () => {

@@ -13,14 +13,17 @@ import {
   keepLinesVisible,
   type LayoutChain,
   linkThemeFonts,
+  newColors,
   type OpenedPptx,
   remapDeckColors,
+  rememberAccents,
   reparseDeck,
   showThemeBackground,
   srgbHex,
   type TemplateFamilySpec,
   type ThemeSpec,
   turnPages,
+  turnPagesBack,
   validateTemplateFamily,
   visibleAccents,
   wantsDarkPages,
@@ -97,48 +100,87 @@ const applyThemeOp = defineOp({
     }),
   apply(sent, { opened }) {
     commitSaved(opened);
-    const { schemeOnly, typefaces, turnsPages } = sent;
-    const colors = turnsPages ? withPagesTurned(opened, sent) : sent.colors;
-    const theme = schemeOnly ? sent : { ...sent, colors: visibleAccents(opened.deck, colors) };
+    const { schemeOnly, typefaces } = sent;
     if (typefaces) {
       const replaced = replaceTypefaces(opened, typefaces);
       if (replaced === 0) throw new GuidedError("No text names these typefaces.");
-      opened.deck.slides = reparseDeck(opened).deck.slides;
+      readAgain(opened);
       return { after: { replaced } };
     }
-    const faint = faintLines(opened);
-    const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
-    if (!schemeOnly) linkThemeFonts(opened, theme);
-    const patched = applyThemeToArchive(opened, theme);
-    if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
-    if (!schemeOnly) keepLinesVisible(opened, faint);
-    const backgrounds = theme.colors.lt1 && !schemeOnly ? showThemeBackground(opened) : 0;
-    // All slides are parsed again. Their old records would show the old colours, and write them back with the next
-    // edit.
-    opened.deck.slides = reparseDeck(opened).deck.slides;
-    return { after: { patched, remapped, backgrounds } };
+    if (schemeOnly) {
+      const patched = applyThemeToArchive(opened, sent);
+      rememberAccents(opened, sent.colors);
+      if (patched > 0) readAgain(opened);
+      return { after: { patched, remapped: 0, backgrounds: 0 } };
+    }
+    const after = restyle(opened, sent);
+    readAgain(opened);
+    return { after };
   },
 });
 
+/** Their old records would show the old colours, and write them back with the next edit. */
+function readAgain(opened: OpenedPptx): void {
+  opened.deck.slides = reparseDeck(opened).deck.slides;
+}
+
 /**
- * Gives pages the colour `lt1` and text the colour `dk1`, and turns dark pages light or light ones dark for it. Returns the
- * colours by the slots of the theme, in which `dk1` is the dark colour also if the pages are dark.
+ * Gives a deck new colours and fonts. Pages that were turned from light to dark, or from dark to light, get them as they
+ * were made, and are turned again afterwards. So the order of these changes makes no difference.
  */
-function withPagesTurned(opened: OpenedPptx, spec: ThemeSpec): ThemeSpec["colors"] {
-  const { dk1: text, lt1: page, dk2: second, lt2, ...others } = spec.colors;
-  const isDark = wantsDarkPages(spec.colors) ?? hasDarkPages(opened.deck);
+function restyle(opened: OpenedPptx, sent: ThemeChange) {
+  const wereDark = hasDarkPages(opened.deck);
+  const turned = turnPagesBack(opened);
+  if (turned) readAgain(opened);
+  const areDark = hasDarkPages(opened.deck);
+  const { lt1: page } = sent.turnsPages ? sent.colors : {};
+  const shouldBeDark = (page ? wantsDarkPages(sent.colors) : undefined) ?? wereDark;
+  const colors = sent.turnsPages ? bySlot(sent.colors, page ? shouldBeDark : areDark) : sent.colors;
+  const { dk1, lt1, dk2, lt2, ...others } = colors;
+  if (shouldBeDark === areDark) {
+    const news = turned ? newColors(opened, colors) : colors;
+    if (page && (news.dk1 ?? news.lt1) && turnPages(opened, { name: sent.name, colors: news }, areDark))
+      readAgain(opened);
+    const after = recolor(opened, { ...sent, colors: news });
+    return turned && !Object.keys(others).some((slot) => slot in news) ? { ...after, isAsMade: true } : after;
+  }
+  const after = recolor(opened, { ...sent, colors: page ? others : colors });
+  readAgain(opened);
+  const ends = compact({ ...turned, ...compact({ dk1, lt1, ...(page && { dk2, lt2 }) }) });
+  turnPages(opened, { name: sent.name, colors: ends }, shouldBeDark);
+  return { ...after, backgrounds: after.backgrounds + showThemeBackground(opened) };
+}
+
+function recolor(opened: OpenedPptx, sent: ThemeSpec) {
+  if (Object.keys(sent.colors).length === 0 && !sent.majorFont && !sent.minorFont)
+    return { patched: 0, remapped: 0, backgrounds: 0 };
+  const theme = { ...sent, colors: visibleAccents(opened.deck, sent.colors) };
+  const faint = faintLines(opened);
+  const remapped = remapDeckColors(opened, theme);
+  linkThemeFonts(opened, theme);
+  const patched = applyThemeToArchive(opened, theme);
+  if (patched + remapped === 0) return { patched, remapped, backgrounds: 0 };
+  rememberAccents(opened, sent.colors);
+  keepLinesVisible(opened, faint);
+  return { patched, remapped, backgrounds: theme.colors.lt1 ? showThemeBackground(opened) : 0 };
+}
+
+/**
+ * The colours by the slots of the theme, in which `dk1` is the dark colour also if the pages are dark. Agents send the
+ * colour of pages as `lt1`, and that of text as `dk1`.
+ */
+function bySlot(colors: ThemeSpec["colors"], isDark: boolean): ThemeSpec["colors"] {
+  const { dk1: text, lt1: page, dk2: second, lt2, ...others } = colors;
   const isLighter = (one: string, other: string) =>
     (luminance(`#${srgbHex(one)}`) ?? 0) > (luminance(`#${srgbHex(other)}`) ?? 0);
   const isSwapped = second && lt2 && isLighter(second, lt2);
   // Strong colours are meant for titles. On dark pages, the slot of the darker colour has that of cards.
   const dk2 = isDark && !isSwapped && second && chromaOf(`#${srgbHex(second)}`) >= STRONG_CHROMA ? undefined : second;
-  const ends = compact({
+  return compact({
+    ...others,
     ...(isDark ? { dk1: page, lt1: text } : { dk1: text, lt1: page }),
     ...(isSwapped ? { dk2: lt2, lt2: dk2 } : { dk2, lt2 }),
   });
-  if (page && turnPages(opened, { name: spec.name, colors: ends }, isDark))
-    opened.deck.slides = reparseDeck(opened).deck.slides;
-  return { ...others, ...ends };
 }
 
 function readSchemeColors(op: OpRecord): ThemeSpec["colors"] {
