@@ -16,7 +16,10 @@ interface Limits {
   readonly signal?: AbortSignal | undefined;
 }
 
-/** Sends a question to a worker, and terminates it after the answer. So foreign content can't block the page. */
+/**
+ * Sends a question to a worker, and terminates it after the answer. So foreign content can't block the page. The
+ * question may still be in the making while the worker starts.
+ */
 export function askWorker<Answer>(worker: Worker, question: unknown, { ms, signal }: Limits): Promise<Answer> {
   const { promise, resolve, reject } = deferred<Answer>();
   const tooLong = setTimeout(() => reject(new WorkerFailure("The time is up", true)), ms);
@@ -27,7 +30,9 @@ export function askWorker<Answer>(worker: Worker, question: unknown, { ms, signa
     event.preventDefault();
     reject(new WorkerFailure(event.message));
   };
-  worker.postMessage(question);
+  Promise.resolve(question)
+    .then((ready) => worker.postMessage(ready))
+    .catch(reject);
   return promise.finally(() => {
     clearTimeout(tooLong);
     signal?.removeEventListener("abort", abort);

@@ -98,8 +98,13 @@ export function page(name: string, folder: string): InlineConfig {
       name === "splash" && singleFile(),
       split && loadNext("next"),
     ],
-    // Workers also load rarely used modules only when they need them.
-    worker: { format: "es", plugins: () => [workerPackages] },
+    // Workers also load rarely used modules only when they need them. Most start for each file anew, so they leave out
+    // the schemas that they don't use.
+    worker: {
+      format: "es",
+      plugins: () => [workerPackages, droppableConstants],
+      rolldownOptions: { treeshake: { manualPureFunctions: ["z"] } },
+    },
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
       emptyOutDir: true,

@@ -23,10 +23,10 @@ interface Surroundings<Cell> {
 }
 
 interface Node<Cell> {
-  readonly cell?: Cell;
-  readonly area?: SheetArea;
+  readonly cell: Cell | undefined;
+  readonly area: SheetArea | undefined;
   /** The formulas that this one depends on. Undefined until it has been visited. */
-  parts?: Node<Cell>[];
+  parts: Node<Cell>[] | undefined;
   next: number;
   /** The number of requested areas that are only known while the formula is computed. */
   searches: number;
@@ -54,15 +54,25 @@ export function* formulasInOrder<Cell extends object>(
 ): Generator<OrderedFormulas<Cell>> {
   const { formulasIn, areasOf, hasChanged, isNew, areasFoundBy } = surroundings;
   const nodes = new Map<Cell | string, Node<Cell>>();
-  const unseen = { next: 0, searches: 0, readsItself: false, index: 0, first: 0, isDone: false };
-  const nodeOfCell = (cell: Cell) => getOrCreate(nodes, cell, () => ({ ...unseen, cell, isTouched: isNew(cell) }));
+  // All fields are set at once, since a long list has a hundred thousand of these records.
+  const unseen = (cell: Cell | undefined, area: SheetArea | undefined, isTouched: boolean): Node<Cell> => ({
+    cell,
+    area,
+    parts: undefined,
+    next: 0,
+    searches: 0,
+    readsItself: false,
+    isTouched,
+    index: 0,
+    first: 0,
+    isDone: false,
+  });
+  const nodeOfCell = (cell: Cell) => getOrCreate(nodes, cell, () => unseen(cell, undefined, isNew(cell)));
   const nodeOfArea = (area: SheetArea) => {
     const { startRow, startColumn, endRow, endColumn } = area.area;
-    return getOrCreate(nodes, `${area.sheetId} ${startRow} ${startColumn} ${endRow} ${endColumn}`, () => ({
-      ...unseen,
-      area,
-      isTouched: hasChanged(area),
-    }));
+    return getOrCreate(nodes, `${area.sheetId} ${startRow} ${startColumn} ${endRow} ${endColumn}`, () =>
+      unseen(undefined, area, hasChanged(area)),
+    );
   };
   /**
    * Single cells are processed directly. They are the most frequent references in a long list, and only a few of them
@@ -111,11 +121,18 @@ export function* formulasInOrder<Cell extends object>(
       path.pop();
       const user = path.at(-1);
       if (node.first === node.index) {
-        const circle = open.splice(open.lastIndexOf(node));
-        const isTouched = circle.some((one) => one.isTouched);
-        for (const one of circle) Object.assign(one, { isTouched, isDone: true });
-        const cells = circle.flatMap(({ cell }) => cell ?? []);
-        if (cells.length > 0) yield { cells, isTouched, isCircle: circle.length > 1 || node.readsItself };
+        // Most formulas are no part of a circle.
+        if (open.at(-1) === node) {
+          open.pop();
+          node.isDone = true;
+          if (node.cell) yield { cells: [node.cell], isTouched: node.isTouched, isCircle: node.readsItself };
+        } else {
+          const circle = open.splice(open.lastIndexOf(node));
+          const isTouched = circle.some((one) => one.isTouched);
+          for (const one of circle) Object.assign(one, { isTouched, isDone: true });
+          const cells = circle.flatMap(({ cell }) => cell ?? []);
+          if (cells.length > 0) yield { cells, isTouched, isCircle: true };
+        }
       } else if (user) user.first = Math.min(user.first, node.first);
       if (user) user.isTouched ||= node.isTouched;
     }

@@ -14,7 +14,7 @@ interface FormulaPart {
   setValue(value: FunctionVariantType): void;
 }
 
-type Compute<Result> = (this: Interpreter, part: FormulaPart, ...offset: number[]) => Result;
+type Compute<Result> = (this: Interpreter, part: FormulaPart, columns?: number, rows?: number) => Result;
 
 const contained = new WeakSet<object>();
 
@@ -28,16 +28,16 @@ export function containFailures(): void {
   const compute: Compute<unknown> = Reflect.get(prototype, "_execute");
   const computeAsync: Compute<Promise<unknown>> = Reflect.get(prototype, "_executeAsync");
   const fail = (part: FormulaPart) => part.setValue(ErrorValueObject.create(ErrorType.VALUE));
-  const contain: Compute<unknown> = function (part, ...offset) {
+  const contain: Compute<unknown> = function (part, columns, rows) {
     try {
-      return compute.call(this, part, ...offset);
+      return compute.call(this, part, columns, rows);
     } catch {
       return fail(part);
     }
   };
-  const containAsync: Compute<Promise<unknown>> = async function (part, ...offset) {
+  const containAsync: Compute<Promise<unknown>> = async function (part, columns, rows) {
     try {
-      return await computeAsync.call(this, part, ...offset);
+      return await computeAsync.call(this, part, columns, rows);
     } catch {
       return fail(part);
     }

@@ -46,6 +46,7 @@ import { refuseUnknownCells } from "./linked-workbooks.ts";
 import { MISSING_FUNCTIONS } from "./missing-functions.ts";
 import { correctAmount, createYuanFunction } from "./number-formats.ts";
 import { computeWithWrittenNumbers, countingFrom } from "./numbers-in-texts.ts";
+import { FunctionsOnDemand } from "./on-demand.ts";
 import { readSingleOperands } from "./operands.ts";
 import { keepOwnRanges } from "./own-ranges.ts";
 import { PATTERN_FUNCTIONS } from "./patterns.ts";
@@ -128,15 +129,10 @@ export function patchEngine(): void {
 }
 
 /**
- * Registers all functions. `date1904` tells whether the computed workbook counts dates from 1904, and `tables` which
- * tables it has.
+ * All functions that differ from the engine's own. `date1904` tells whether the computed workbook counts dates from
+ * 1904, and `tables` which tables it has.
  */
-export function registerFunctions(
-  registry: IFunctionService,
-  date1904: () => boolean,
-  tables: () => readonly FormulaTable[] = () => [],
-): () => void {
-  patchEngine();
+function replacementsFor(date1904: () => boolean, tables: () => readonly FormulaTable[]): Replacement[] {
   const replacements: Replacement[] = [
     { name: FUNCTION_NAMES_FINANCIAL.RATE, make: createRateExecutor },
     { name: "SINGLE", make: () => new SingleFunction("SINGLE") },
@@ -159,9 +155,29 @@ export function registerFunctions(
     })),
   ];
   const firstDay = () => (date1904() ? DAYS_FROM_1900 : 0);
-  const all = takingSingleValues(replacements).map(({ name, make }): Replacement => {
+  return takingSingleValues(replacements).map(({ name, make }): Replacement => {
     const counting = (own: BaseFunction | undefined) => own && countingFrom(firstDay, own);
     return { name, make: (own) => counting(make(own)) };
   });
-  return registerExecutors(registry, all);
+}
+
+/** Registers the functions for a workbook that can change. */
+export function registerFunctions(
+  registry: IFunctionService,
+  date1904: () => boolean,
+  tables: () => readonly FormulaTable[] = () => [],
+): () => void {
+  patchEngine();
+  return registerExecutors(registry, replacementsFor(date1904, tables));
+}
+
+/** The functions for a workbook that stays as it is. */
+export function functionsFor(date1904: boolean, tables: readonly FormulaTable[]): IFunctionService {
+  patchEngine();
+  return new FunctionsOnDemand(
+    replacementsFor(
+      () => date1904,
+      () => tables,
+    ),
+  );
 }

@@ -1,17 +1,18 @@
 /** Replaces functions in the engine's registry. */
 import type { Ctor } from "@univerjs/core";
 import {
+  ALL_IMPLEMENTED_FUNCTIONS,
   type BaseFunction,
-  functionMath,
-  functionText,
   type IFunctionNames,
   type IFunctionService,
 } from "@univerjs/engine-formula";
 
-/** Creates one of the engine's own math or text functions. */
-export function ofEngine(name: string, as = name): BaseFunction | undefined {
-  const Own = [...functionMath, ...functionText].find(([, own]) => own === name)?.[0];
-  return Own && new (Own as Ctor<BaseFunction>)(as);
+const classes = new Map<unknown, Ctor<BaseFunction>>(ALL_IMPLEMENTED_FUNCTIONS.map(([Own, name]) => [name, Own]));
+
+/** Creates one of the engine's own functions. */
+export function ofEngine(name: IFunctionNames, as = name): BaseFunction | undefined {
+  const Own = classes.get(name);
+  return Own && new Own(as);
 }
 
 /** A replacement for a function. `make` receives the engine's own. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { parseWorkbook } from "./parse.ts";
-import type { XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
+import type { XlsxFile, XlsxPreviewAnswer } from "./protocol.ts";
 
 const PREVIEW = { mode: "workbook", sheets: [], activeSheet: 0, looks: [] } as const;
 
@@ -14,7 +14,7 @@ class StuckWorker {
     StuckWorker.all.push(this);
   }
 
-  postMessage({ evaluates }: XlsxPreviewRequest): void {
+  postMessage({ evaluates }: XlsxFile): void {
     if (!evaluates) this.onmessage({ data: { type: "preview", preview: PREVIEW } });
   }
 
@@ -34,15 +34,29 @@ afterEach(() => {
 });
 
 it("ends a worker whose formulas have no end, and shows the workbook without their results", async () => {
-  const parsed = parseWorkbook(new ArrayBuffer(8), "a.xlsx", new AbortController().signal);
-  await vi.runAllTimersAsync();
+  const parsed = parseWorkbook(Promise.resolve(new ArrayBuffer(8)), "a.xlsx", new AbortController().signal);
+  await vi.advanceTimersByTimeAsync(30_000);
   expect(await parsed).toBe(PREVIEW);
   expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true, true]);
 });
 
+it("has a worker ready for the next file, and ends it if none comes", async () => {
+  const parse = async () => {
+    const parsed = parseWorkbook(Promise.resolve(new ArrayBuffer(8)), "a.xlsx", new AbortController().signal);
+    await vi.advanceTimersByTimeAsync(31_000);
+    await parsed;
+  };
+  await parse();
+  expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true, true, false]);
+  await parse();
+  expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true, true, true, true, false]);
+  await vi.runAllTimersAsync();
+  expect(StuckWorker.all.every(({ isEnded }) => isEnded)).toBe(true);
+});
+
 it("ends its worker, and starts no other, once nobody waits for it", async () => {
   const reader = new AbortController();
-  const parsed = parseWorkbook(new ArrayBuffer(8), "a.xlsx", reader.signal);
+  const parsed = parseWorkbook(Promise.resolve(new ArrayBuffer(8)), "a.xlsx", reader.signal);
   reader.abort(new Error("closed"));
   await expect(parsed).rejects.toThrow("closed");
   expect(StuckWorker.all.map(({ isEnded }) => isEnded)).toEqual([true]);

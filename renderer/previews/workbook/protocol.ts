@@ -1,8 +1,13 @@
-/** The messages between the page and its worker. The worker reads one file, answers once, and is terminated. */
+/**
+ * The messages between the page and its worker. The worker reads one file, answers once, and is terminated. It can be
+ * asked before to prepare, so that it has loaded everything when the file comes.
+ */
 import type { ChartModel } from "../../../pptx-runtime/file/portable.ts";
 import type { CellArea, VisualObject } from "../../../shared/workbook/index.ts";
 
-export interface XlsxPreviewRequest {
+export type XlsxPreviewRequest = XlsxFile | { readonly type: "prepare" };
+
+export interface XlsxFile {
   readonly type: "parse";
   readonly bytes: ArrayBuffer;
   /** Whether formulas without a stored result are computed. */

@@ -1,7 +1,8 @@
 import { useCallback } from "react";
 import { useFinding } from "../find-bar.tsx";
 import { PreviewFailure, PreviewFrame, PreviewLoading } from "../frame.tsx";
-import { usePreviewBytes } from "../reading.ts";
+import { usePreviewHost } from "../host.ts";
+import { readPreviewBytes, useLoaded } from "../reading.ts";
 import type { PreviewProps } from "../source.ts";
 import { parseWorkbook } from "./parse.ts";
 import { t } from "./texts.ts";
@@ -10,8 +11,10 @@ import { WorkbookSheetsView } from "./workbook-sheets-view.tsx";
 
 export function WorkbookPreview({ source }: PreviewProps) {
   const { name } = source;
-  const parse = useCallback((bytes: ArrayBuffer, signal: AbortSignal) => parseWorkbook(bytes, name, signal), [name]);
-  const loaded = usePreviewBytes(source, parse);
+  const host = usePreviewHost();
+  const loaded = useLoaded(
+    useCallback((signal) => parseWorkbook(readPreviewBytes(host, source, signal), source.name, signal), [host, source]),
+  );
   const finding = useFinding();
   const onClick = finding.isOpen ? finding.close : finding.open;
   const find = { id: "find", title: t.find(), icon: "search", onClick } as const;

@@ -2,6 +2,10 @@ import type { XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
 import { buildXlsxPreview, problemOf } from "./reading/preview.ts";
 
 self.onmessage = async ({ data }: MessageEvent<XlsxPreviewRequest>) => {
+  if (data.type === "prepare") {
+    await import("./reading/computing.ts");
+    return;
+  }
   const bytes = new Uint8Array(data.bytes);
   const answer = await buildXlsxPreview(bytes, data).then(
     (preview): XlsxPreviewAnswer => ({ type: "preview", preview }),

@@ -10,12 +10,23 @@ import {
   cellKey,
   MAX_RANGE_CELLS,
   parseArea,
+  type WorkbookFile,
+  type WorkbookRangeRequest,
+  type WorkbookRangeResult,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { awaitsResult, type OpenedWorkbook } from "../../file/index.ts";
+import { awaitsResult } from "../../file/portable.ts";
 import { PartialCells } from "../../functions/index.ts";
 import { filteredAreas, liesBelowHeadings } from "../filtered-areas.ts";
 import type { Meaning } from "./references.ts";
+
+/** What a calculation needs of an open workbook. */
+export interface CalculatedWorkbook {
+  readonly file: Omit<WorkbookFile, "sessionId" | "name" | "sha256" | "readOnly">;
+  readRange(
+    request: Pick<WorkbookRangeRequest, "sheetId" | "range">,
+  ): Pick<WorkbookRangeResult, "cells" | "rows" | "autoFilter">;
+}
 
 export interface FormulaCell {
   readonly sheetId: string;
@@ -37,7 +48,7 @@ interface Sheet {
   readonly rowData: Record<number, Partial<IRowData>>;
   readonly filtered: Set<number>;
   readonly styles: Map<number, number>;
-  readonly bands: Map<number, FormulaCell[]>;
+  readonly blocks: Map<number, FormulaCell[]>;
   readonly formulas: Map<number, FormulaCell>;
   /** The formulas with several results. */
   readonly arrays: FormulaCell[];
@@ -58,7 +69,7 @@ export function cellOf(value: CellScalar, formula?: string): ICellData {
 export class LoadedCells {
   readonly sheets: ReadonlyMap<string, Sheet>;
 
-  constructor(private readonly workbook: OpenedWorkbook) {
+  constructor(private readonly workbook: CalculatedWorkbook) {
     this.sheets = new Map(
       workbook.file.sheets.map((metadata) => [
         metadata.id,
@@ -68,7 +79,7 @@ export class LoadedCells {
           rowData: {},
           filtered: new Set(),
           styles: new Map(),
-          bands: new Map(),
+          blocks: new Map(),
           formulas: new Map(),
           arrays: [],
         },
@@ -82,19 +93,28 @@ export class LoadedCells {
     return sheet;
   }
 
-  /** Returns the formulas in an area, after loading its cells. */
-  load(sheetId: string, area: CellArea): FormulaCell[] {
+  /** Reads the blocks that an area touches, and returns the formulas of each. */
+  read(sheetId: string, { startRow, endRow }: CellArea): readonly (readonly FormulaCell[])[] {
     const sheet = this.sheet(sheetId);
     const { rowCount, columnCount } = sheet.metadata;
     const height = Math.max(1, Math.floor(MAX_RANGE_CELLS / columnCount));
-    const lastRow = Math.min(area.endRow, rowCount - 1);
+    const lastRow = Math.min(endRow, rowCount - 1);
+    const blocks: (readonly FormulaCell[])[] = [];
+    for (let block = Math.floor(startRow / height); block * height <= lastRow; block++)
+      blocks.push(getOrCreate(sheet.blocks, block, () => this.#read(sheet, block * height, height)));
+    return blocks;
+  }
+
+  /** Returns the formulas in an area, after reading its cells. */
+  load(sheetId: string, area: CellArea): FormulaCell[] {
+    const sheet = this.sheet(sheetId);
+    const blocks = this.read(sheetId, area);
     // Single cells, to which most formulas refer, are looked up directly. Other areas are searched in their blocks.
     const isSmall = cellCountOf(area) <= FEW_CELLS;
     const found: FormulaCell[] = [];
-    for (let band = Math.floor(area.startRow / height); band * height <= lastRow; band++) {
-      const formulas = getOrCreate(sheet.bands, band, () => this.#read(sheet, band * height, height));
-      if (!isSmall) for (const cell of formulas) if (areaContains(area, cell.row, cell.column)) found.push(cell);
-    }
+    if (!isSmall)
+      for (const formulas of blocks)
+        for (const cell of formulas) if (areaContains(area, cell.row, cell.column)) found.push(cell);
     for (const cell of sheet.arrays)
       if (cell.filled && areasTouch(cell.filled, area) && !areaContains(area, cell.row, cell.column)) found.push(cell);
     if (!isSmall || sheet.formulas.size === 0) return found;

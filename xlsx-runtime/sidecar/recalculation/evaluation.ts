@@ -13,6 +13,7 @@ import {
   generateAstNode,
   IDefinedNamesService,
   IFormulaCurrentConfigService,
+  IFormulaDependencyGenerator,
   IFormulaRuntimeService,
   IFunctionService,
   Interpreter,
@@ -26,19 +27,27 @@ import {
   FORMULA_MAX_ROW,
   type WorkbookFile,
 } from "../../../shared/workbook/index.ts";
-import { formulaTables } from "../../file/index.ts";
+import { formulaTables } from "../../file/portable.ts";
 import { readsOtherWorkbooks, type SheetArea } from "../../formulas/index.ts";
-import { linkedUnitsOf, registerFunctions, singleValueOf, unitRangesOf } from "../../functions/index.ts";
+import { functionsFor, linkedUnitsOf, singleValueOf, unitRangesOf } from "../../functions/index.ts";
 import type { FormulaCell, LoadedCells } from "./cells.ts";
+import type { CopiedFormula } from "./references.ts";
 
 type BaseAstNode = ReturnType<typeof generateAstNode>;
 type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
 
-const UNIT = "workbook";
+let evaluators = 0;
 /** Formulas may refer to cells beyond the last one that is in use. */
 const WHOLE_SHEET = { rowCount: FORMULA_MAX_ROW + 1, columnCount: FORMULA_MAX_COLUMN + 1 };
 
+/** Leaves out what the engine needs to follow edits. */
+class ComputingPlugin extends UniverFormulaEnginePlugin {
+  override onReady(): void {}
+}
+
 export class Evaluator {
+  /** The workbook's id. It is unique, since all evaluators share the engine's cache of parsed formulas. */
+  readonly #unitId = `workbook ${++evaluators}`;
   readonly #univer = new Univer({ logLevel: LogLevel.SILENT });
   readonly #config: IFormulaCurrentConfigService;
   readonly #runtime: IFormulaRuntimeService;
@@ -50,29 +59,25 @@ export class Evaluator {
     private readonly cells: LoadedCells,
     private readonly file: Pick<WorkbookFile, "date1904" | "linkedWorkbooks" | "definedNames">,
   ) {
-    this.#univer.registerPlugin(UniverFormulaEnginePlugin);
+    this.#univer.registerPlugin(ComputingPlugin);
     const injector = this.#univer.__getInjector();
     injector.get(IUniverInstanceService).registerCtorForType(UniverInstanceType.UNIVER_SHEET, Workbook);
     const sheets = [...cells.sheets.values()].map(({ metadata }) => metadata);
     this.#univer.createUnit(UniverInstanceType.UNIVER_SHEET, {
-      id: UNIT,
+      id: this.#unitId,
       sheetOrder: sheets.map(({ id }) => id),
       sheets: Object.fromEntries(sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }])),
     });
-    const tables = formulaTables(sheets);
-    registerFunctions(
-      injector.get(IFunctionService),
-      () => file.date1904 === true,
-      () => tables,
-    );
+    const functions = functionsFor(file.date1904 === true, formulaTables(sheets));
+    injector.replace([IFunctionService, { useValue: functions }]);
     injector
       .get(ISheetRowFilteredService)
-      .register((unit, sheetId, row) => unit === UNIT && cells.sheet(sheetId).filtered.has(row));
+      .register((unit, sheetId, row) => unit === this.#unitId && cells.sheet(sheetId).filtered.has(row));
     // INDIRECT can refer to defined names. In the formulas themselves, these have already been replaced.
     const names = file.definedNames.flatMap(({ name, formula, sheetIndex }) =>
       sheetIndex === undefined ? [[name, { id: name, name, formulaOrRefString: formula }] as const] : [],
     );
-    injector.get(IDefinedNamesService).registerDefinedNames(UNIT, Object.fromEntries(names));
+    injector.get(IDefinedNamesService).registerDefinedNames(this.#unitId, Object.fromEntries(names));
     this.#config = injector.get(IFormulaCurrentConfigService);
     this.#runtime = injector.get(IFormulaRuntimeService);
     this.#lexer = injector.get(Lexer);
@@ -96,17 +101,17 @@ export class Evaluator {
       dirtyUnitOtherFormulaMap: {},
       allUnitData: {
         ...linked?.allUnitData,
-        [UNIT]: Object.fromEntries(
+        [this.#unitId]: Object.fromEntries(
           sheets.map(({ metadata: { id }, cells, rowData }) => [
             id,
             { cellData: cells, ...WHOLE_SHEET, rowData, columnData: {} },
           ]),
         ),
       },
-      unitStylesData: { [UNIT]: new Styles({}) },
+      unitStylesData: { [this.#unitId]: new Styles({}) },
       unitSheetNameMap: {
         ...linked?.unitSheetNameMap,
-        [UNIT]: Object.fromEntries(sheets.map(({ metadata }) => [metadata.name, metadata.id])),
+        [this.#unitId]: Object.fromEntries(sheets.map(({ metadata }) => [metadata.name, metadata.id])),
       },
     });
     this.#runtime.reset();
@@ -118,18 +123,22 @@ export class Evaluator {
     FORMULA_REF_TO_ARRAY_CACHE.clear();
   }
 
-  evaluate(place: Place, formula: string): CellScalar {
+  evaluate(place: Place, formula: CopiedFormula): CellScalar {
     return this.#calculate(place, formula, (result) => scalarOf(singleValueOf(result, place)));
   }
 
   /** The results of a formula for several cells, by their positions in its area. */
   evaluateArray(place: Place, formula: string): ResultAt {
-    return this.#calculate(place, formula, resultsOf);
+    return this.#calculate(place, { formula }, resultsOf);
   }
 
-  #calculate<Result>(place: Place, formula: string, read: (result: FunctionVariantType) => Result): Result {
+  #calculate<Result>(
+    place: Place,
+    { formula, rows = 0, columns = 0 }: CopiedFormula,
+    read: (result: FunctionVariantType) => Result,
+  ): Result {
     return this.#withTree(place, formula, (node) => {
-      const result = this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 });
+      const result = this.#interpreter.execute({ node, refOffsetX: columns, refOffsetY: rows });
       const isLost = scalarOf(result) === ErrorType.NAME && readsOtherWorkbooks(formula);
       return read(isLost ? ErrorValueObject.create(ErrorType.REF) : result);
     });
@@ -146,17 +155,17 @@ export class Evaluator {
       const found = this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 });
       if (!(found instanceof BaseReferenceObject)) return [];
       return unitRangesOf(found).flatMap(({ unitId, sheetId, range }) =>
-        unitId === UNIT && this.cells.sheets.has(sheetId) ? { sheetId, area: range } : [],
+        unitId === this.#unitId && this.cells.sheets.has(sheetId) ? { sheetId, area: range } : [],
       );
     });
   }
 
   #withTree<Result>({ sheetId, row, column }: Place, formula: string, use: (node: BaseAstNode) => Result): Result {
     const { rowCount, columnCount } = WHOLE_SHEET;
-    const node = generateAstNode(UNIT, formula, this.#lexer, this.#trees, this.#config);
-    this.#config.setExecuteUnitId(UNIT);
+    const node = generateAstNode(this.#unitId, formula, this.#lexer, this.#trees, this.#config);
+    this.#config.setExecuteUnitId(this.#unitId);
     this.#config.setExecuteSubUnitId(sheetId);
-    this.#runtime.setCurrent(row, column, rowCount, columnCount, sheetId, UNIT);
+    this.#runtime.setCurrent(row, column, rowCount, columnCount, sheetId, this.#unitId);
     try {
       return use(node);
     } finally {
@@ -165,6 +174,8 @@ export class Evaluator {
   }
 
   dispose(): void {
+    // The end of this service empties the engine's cache of parsed formulas, which would keep the workbook in memory.
+    this.#univer.__getInjector().get(IFormulaDependencyGenerator);
     this.#univer.dispose();
   }
 }

@@ -11,7 +11,7 @@ import {
   type WorkbookRecalcRequest,
   type WorkbookRecalcResult,
 } from "../../../shared/workbook/index.ts";
-import { shownText } from "../../file/index.ts";
+import { shownText } from "../../file/portable.ts";
 import { cellOf, type FormulaCell, type LoadedCells } from "./cells.ts";
 
 type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
@@ -84,6 +84,15 @@ export class Overlay {
         if (cell) shown.push(cell);
       }
     return shown;
+  }
+
+  /** The values that this calculation has given to cells. Only one cell of an array has its formula. */
+  *values(): Generator<Place & { readonly value: CellScalar; readonly formula: string | undefined }> {
+    for (const covered of this.#covered.values())
+      for (const { sheetId, row, column } of covered.values()) {
+        const cell = this.cells.sheet(sheetId).cells.getValue(row, column);
+        yield { sheetId, row, column, value: scalarIn(cell), formula: cell?.f ?? undefined };
+      }
   }
 
   /** The cells to which this calculation has given a new value. */

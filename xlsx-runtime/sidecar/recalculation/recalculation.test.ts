@@ -159,3 +159,18 @@ test("a tiny workbook can't make its texts grow without end, or have the empty c
   });
   expect(cells.map(({ formatted }) => formatted)).toEqual(["7".repeat(2 ** 14), "#VALUE!", "#VALUE!", "7"]);
 });
+
+test.each<[string, (row: number) => string, string]>([
+  ["its own row", (row) => `A${row}*2`, "2 4 6 8"],
+  ["fixed cells", (row) => `A${row}*10/SUM(A$1:A$4)`, "1 2 3 4"],
+  ["a growing range", (row) => `SUM(A$1:A${row})`, "1 3 6 10"],
+  ["a range whose ends pass each other", (row) => `SUM(A$3:A${row})`, "6 5 3 7"],
+  ["the cells that a function finds", (row) => `SUM(OFFSET(A${row},0,0,ROW()))`, "1 5 7 4"],
+])("the copies of a formula in a column read %s", async (_, text, results) => {
+  const rows = [1, 2, 3, 4].map(
+    (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>${text(row)}</f></c></row>`,
+  );
+  const opened = await openWorkbookBytes(smallWorkbook([{ rows: rows.join("") }]), "a.xlsx");
+  const { cells } = await renew(opened, [{ sheetId: "sheet-1", range: area("B1:B4") }]);
+  expect(cells.map(({ formatted }) => formatted).join(" ")).toBe(results);
+});

@@ -1,6 +1,6 @@
 /** Replaces names in formulas by their areas, and finds the cells that formulas refer to. */
 import type { CellArea, WorkbookFile } from "../../../shared/workbook/index.ts";
-import { formulaTables } from "../../file/index.ts";
+import { formulaTables } from "../../file/portable.ts";
 import {
   copiesBelow,
   encloseCells,
@@ -24,6 +24,18 @@ export interface Meaning {
    */
   readonly formula?: string;
   readonly areas: readonly SheetArea[];
+  /** The formula above of which this one is a copy. */
+  readonly copied?: CopiedFormula;
+}
+
+/**
+ * A formula as seen from a cell that lies so many rows below and columns to the right. The engine parses it only once
+ * for all its copies.
+ */
+export interface CopiedFormula {
+  readonly formula: string;
+  readonly rows?: number;
+  readonly columns?: number;
 }
 
 /** The cell of the formula, which relative names depend on. */
@@ -45,10 +57,16 @@ export const hidesItsCells = (formula: string) => FINDING.test(formula) && /\b(L
  */
 interface Run {
   readonly row: number;
+  readonly formula: string;
   readonly areas: readonly SheetArea[];
   readonly copy: (rows: number) => string;
   /** The number of rows by which each end of an area moves from one copy to the next. */
   steps?: readonly { readonly start: number; readonly end: number }[];
+  /**
+   * Whether the engine can compute the copies from the parsed formula. It can't if their areas have another size, or if
+   * functions find their cells themselves.
+   */
+  isShared?: boolean;
 }
 
 /**
@@ -85,20 +103,21 @@ export class References {
       if (sheetIndex === undefined) this.#names.set(name.toLowerCase(), formula);
   }
 
-  meaningOf(cell: FormulaCell): Meaning {
-    cell.meaning ??= this.#read(cell);
+  /** `rule` is given if the formula isn't the content of the cell, but belongs to a rule for several cells. */
+  meaningOf(cell: FormulaCell, rule = ""): Meaning {
+    cell.meaning ??= this.#read(cell, rule);
     return cell.meaning;
   }
 
-  #read(cell: FormulaCell): Meaning {
-    const column = `${cell.sheetId} ${cell.column}`;
+  #read(cell: FormulaCell, rule: string): Meaning {
+    const column = `${cell.sheetId} ${cell.column} ${rule}`;
     const above = this.#runs.get(column);
     if (above && above.row < cell.row && above.copy(cell.row - above.row) === cell.formula)
       return this.#copied(above, cell);
     const formula = this.#spellOut(cell.formula, cell);
     const areas = this.#areasOf(formula, cell);
     if (isWhatIfFormula(formula) || hidesItsCells(formula)) return { areas };
-    if (formula === cell.formula) this.#runs.set(column, { row: cell.row, areas, copy: copiesBelow(formula) });
+    if (formula === cell.formula) this.#runs.set(column, { row: cell.row, formula, areas, copy: copiesBelow(formula) });
     return { formula, areas };
   }
 
@@ -107,7 +126,8 @@ export class References {
       start: area.startRow - (run.areas[at]?.area.startRow ?? 0),
       end: area.endRow - (run.areas[at]?.area.endRow ?? 0),
     }));
-    const { steps } = run;
+    run.isShared ??= !findsCellsItself(run.formula) && run.steps.every(({ start, end }) => start === end);
+    const { steps, isShared, formula } = run;
     const rows = cell.row - run.row;
     const areas = run.areas.map((one, at) => {
       const { start = 0, end = 0 } = steps[at] ?? {};
@@ -115,7 +135,7 @@ export class References {
         ? one
         : { sheetId: one.sheetId, area: movedArea(one.area, start * rows, end * rows) };
     });
-    return { formula: cell.formula, areas };
+    return { formula: cell.formula, areas, ...(isShared && { copied: { formula, rows } }) };
   }
 
   #spellOut(formula: string, { sheetId, row, column }: Place): string {

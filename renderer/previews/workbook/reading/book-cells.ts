@@ -2,6 +2,7 @@
 import { getOrCreate } from "../../../../shared/index.ts";
 import {
   type CellArea,
+  type CellPosition,
   type CellScalar,
   FORMULA_MAX_COLUMN,
   type WorkbookCellRecord,
@@ -10,19 +11,17 @@ import {
   awaitsResult,
   cellsOfRow,
   FormulaResolver,
-  formulaTables,
   type ReadableSheet,
   rowPosition,
+  rowRecord,
   type WorkbookReading,
 } from "../../../../xlsx-runtime/file/portable.ts";
-import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
-import { FormulaNames } from "../formulas/names.ts";
+import type { CalculatedWorkbook } from "../../../../xlsx-runtime/sidecar/portable.ts";
+import type { SheetRange } from "./computing.ts";
 
 export type CellRow = readonly WorkbookCellRecord[];
 
-export class BookCells {
-  readonly tables: readonly FormulaTable[];
-  readonly names: FormulaNames;
+export class BookCells implements CalculatedWorkbook {
   readonly #sheets = new Map<string, ReadableSheet>();
   /** Rows that formulas and charts have read. The results of formulas are stored in them. */
   readonly #rows = new Map<ReadableSheet, Map<number, Map<number, WorkbookCellRecord>>>();
@@ -31,16 +30,14 @@ export class BookCells {
     private readonly reading: WorkbookReading,
     private readonly evaluates: boolean,
   ) {
-    const { definedNames, sheets } = reading.contents;
-    this.tables = formulaTables(reading.contents.sheets);
-    this.names = new FormulaNames(
-      definedNames,
-      sheets.map(({ name }) => name),
-    );
     for (const { id, name } of reading.contents.sheets) {
       const sheet = reading.sheets.get(id);
       if (sheet) this.#sheets.set(name.toLowerCase(), sheet);
     }
+  }
+
+  get file(): CalculatedWorkbook["file"] {
+    return this.reading.contents;
   }
 
   sheet(name: string): ReadableSheet | undefined {
@@ -75,8 +72,7 @@ export class BookCells {
   }
 
   cell(sheet: ReadableSheet, row: number, column: number): WorkbookCellRecord | undefined {
-    const rows = getOrCreate(this.#rows, sheet, () => new Map());
-    return getOrCreate(rows, row, () => this.#readRow(sheet, row)).get(column);
+    return this.#rowOf(sheet, row).get(column);
   }
 
   /** The cells row by row, limited to the part of the sheet that has values. */
@@ -88,6 +84,40 @@ export class BookCells {
         cells.push(this.cell(sheet, row, column));
       yield cells;
     }
+  }
+
+  /** The cells of some rows, for computing. The same records are shown afterwards. */
+  readRange({ sheetId, range }: SheetRange): ReturnType<CalculatedWorkbook["readRange"]> {
+    const sheet = this.reading.sheets.get(sheetId);
+    if (!sheet) return { cells: [], rows: [], autoFilter: null };
+    const { bytes, rows } = sheet.xml;
+    const spans = rows.slice(rowPosition(sheet.xml, range.startRow), rowPosition(sheet.xml, range.endRow + 1));
+    // A damaged file may have the same row twice.
+    const single = spans.filter(({ row }, at) => row !== spans[at - 1]?.row);
+    return {
+      cells: single.flatMap(({ row }) => [...this.#rowOf(sheet, row).values()]),
+      rows: single.flatMap((span) => rowRecord(bytes, span) ?? []),
+      autoFilter: sheet.features.sheetWide.autoFilter,
+    };
+  }
+
+  /** Stores a result. An array formula also has results for cells that the file leaves out. */
+  store({ sheetId, row, column }: CellPosition & { readonly sheetId: string }, value: CellScalar): void {
+    const sheet = this.reading.sheets.get(sheetId);
+    if (!sheet) return;
+    const cells = this.#rowOf(sheet, row);
+    const cell = cells.get(column);
+    if (cell) {
+      cell.value = value;
+      return;
+    }
+    const all = [...cells, [column, { row, column, value }] as const].sort(([one], [other]) => one - other);
+    this.#rows.get(sheet)?.set(row, new Map(all));
+  }
+
+  #rowOf(sheet: ReadableSheet, row: number): Map<number, WorkbookCellRecord> {
+    const rows = getOrCreate(this.#rows, sheet, () => new Map());
+    return getOrCreate(rows, row, () => this.#readRow(sheet, row));
   }
 
   /** The formulas of a row without a stored result. Only rows with such formulas are cached. */

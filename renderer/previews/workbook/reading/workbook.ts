@@ -3,15 +3,16 @@
  * over the cells.
  */
 import { maxOf, sumOf } from "../../../../shared/index.ts";
-import type { SheetComment, VisualObject, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
+import type { CellArea, SheetComment, VisualObject, WorksheetMetadata } from "../../../../shared/workbook/index.ts";
 import { openPackage, type ReadableSheet, readWorkbook } from "../../../../xlsx-runtime/file/portable.ts";
 import type { Drawer } from "../drawings/index.ts";
-import type { PreviewSheet, WorkbookPreview, XlsxPreview, XlsxPreviewRequest } from "../protocol.ts";
+import type { PreviewSheet, WorkbookPreview, XlsxFile, XlsxPreview } from "../protocol.ts";
 import { openArchive } from "./archive.ts";
 import { type AreaReader, areaReader } from "./areas.ts";
 import { BookCells } from "./book-cells.ts";
 import { ChartReader } from "./charts.ts";
-import { ConditionalFormats } from "./conditional/formats.ts";
+import type { Computing, SheetRange } from "./computing.ts";
+import { ConditionalFormats, isComputed } from "./conditional/formats.ts";
 import { RangeValues } from "./conditional/range-values.ts";
 import { Looks } from "./looks.ts";
 import { type PlacedMarks, SheetMarks } from "./marks.ts";
@@ -28,7 +29,12 @@ const MAX_DRAWINGS = 2000;
 /** The limit for extending a sheet to a drawing that is far away from all cells. */
 const MAX_DRAWN_REACH: Reach = { rows: 500, columns: 100 };
 
-export type Settings = Pick<XlsxPreviewRequest, "evaluates" | "title">;
+interface ListedSheet {
+  readonly metadata: WorksheetMetadata;
+  readonly sheet: ReadableSheet;
+}
+
+export type Settings = Pick<XlsxFile, "evaluates" | "title">;
 
 /** A workbook that only has charts isn't shown as a document, since the grid shows them below the cells. */
 function suitsDocument(sheets: readonly WorksheetMetadata[], visuals: readonly VisualObject[]): boolean {
@@ -40,13 +46,31 @@ function suitsDocument(sheets: readonly WorksheetMetadata[], visuals: readonly V
   );
 }
 
-/** The module for computing formulas takes a while to load, and most files have all results. */
-const needsComputing = (cells: BookCells, sheets: readonly { readonly sheet: ReadableSheet }[]): boolean =>
-  sheets.some(
-    ({ sheet }) =>
-      sheet.features.conditionalRules.length > 0 ||
-      sheet.xml.rows.some(({ row, hasFormula }) => hasFormula && cells.unfinished(sheet, row).length > 0),
-  );
+/** The rows with formulas that have no result. */
+function openRows(cells: BookCells, { metadata: { id, columnCount }, sheet }: ListedSheet): SheetRange[] {
+  const found: SheetRange[] = [];
+  let last: { -readonly [Key in keyof CellArea]: CellArea[Key] } | undefined;
+  for (const { row, hasFormula } of sheet.xml.rows) {
+    if (!hasFormula || cells.unfinished(sheet, row).length === 0) continue;
+    if (last?.endRow === row - 1) last.endRow = row;
+    else {
+      last = { startRow: row, endRow: row, startColumn: 0, endColumn: columnCount - 1 };
+      found.push({ sheetId: id, range: last });
+    }
+  }
+  return found;
+}
+
+/** The engine takes a while to load, and most files have all results. */
+async function startComputing(cells: BookCells, open: readonly SheetRange[]): Promise<Computing | undefined> {
+  const { Computing } = await import("./computing.ts");
+  try {
+    return new Computing(cells, open);
+  } catch (error) {
+    console.warn("The workbook is shown without computing its formulas:", error);
+    return undefined;
+  }
+}
 
 function reachOf(visuals: readonly VisualObject[], from: Reach): Reach {
   const reach = (places: readonly number[], most: number, least: number) =>
@@ -72,10 +96,11 @@ export async function workbookPreview(bytes: Uint8Array, { evaluates, title }: S
   const cells = new BookCells(reading, evaluates);
   const all = book.sheets.flatMap((metadata) => {
     const sheet = reading.sheets.get(metadata.id);
-    return sheet ? [{ name: metadata.name, metadata, sheet }] : [];
+    return sheet ? [{ metadata, sheet }] : [];
   });
-  const computing = evaluates && needsComputing(cells, all) ? await import("../formulas/evaluate.ts") : undefined;
-  computing?.evaluateWorkbookFormulas(cells, all);
+  const open = evaluates ? all.flatMap((one) => openRows(cells, one)) : [];
+  const hasRules = all.some(({ sheet }) => sheet.features.conditionalRules.some(isComputed));
+  const conditions = evaluates && (hasRules || open.length > 0) ? await startComputing(cells, open) : undefined;
   const visible = all.filter(({ metadata }) => !metadata.hidden);
   const metadata = visible.map((one) => one.metadata);
   const visuals = book.visuals.filter(({ sheetId }) => metadata.some(({ id }) => id === sheetId));
@@ -84,7 +109,6 @@ export async function workbookPreview(bytes: Uint8Array, { evaluates, title }: S
   const looks = new Looks(book.styles);
   const areaOf = areaReader(cells);
   const charts = new ChartReader(opened.parts, opened.workbookPath, areaOf, book);
-  const conditions = computing && new computing.Conditions(cells);
   let loaded: Promise<Drawer> | undefined;
   const drawer = () => {
     loaded ??= import("../drawings/index.ts").then(({ Drawer }) => new Drawer(opened.parts));
@@ -92,9 +116,9 @@ export async function workbookPreview(bytes: Uint8Array, { evaluates, title }: S
   };
   const sources = { areaOf, media, pictureValues: pictureValues(opened.parts, opened.workbookPath), drawer };
   const sheets: PreviewSheet[] = [];
-  for (const { name, metadata, sheet } of visible) {
+  for (const { metadata, sheet } of visible) {
     const values = new RangeValues(cells, sheet);
-    const ruled = { name, values, dxfStyles: book.dxfStyles, conditions };
+    const ruled = { id: metadata.id, values, dxfStyles: book.dxfStyles, conditions };
     const formats = new ConditionalFormats(sheet.features.conditionalRules, ruled);
     const marks = new SheetMarks(formats, await placedMarks(metadata, sheet, sources), sheet.xml.extent);
     const over = visuals.filter(({ sheetId, kind }) => sheetId === metadata.id && (isDocument || kind !== "chart"));

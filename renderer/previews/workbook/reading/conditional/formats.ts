@@ -9,7 +9,7 @@ import {
   type WorkbookCellRecord,
 } from "../../../../../shared/workbook/index.ts";
 import { offsetFormula } from "../../../../../xlsx-runtime/formulas/index.ts";
-import type { Conditions } from "../../formulas/evaluate.ts";
+import type { Computing } from "../computing.ts";
 import type { CellPicture } from "../looks.ts";
 import { COMPARISONS, isBlank, isErrorValue } from "./comparing.ts";
 import type { RangeValues } from "./range-values.ts";
@@ -29,11 +29,11 @@ export interface Highlight {
 type Effect = (cell: Cell) => Highlight | undefined;
 
 interface RuledSheet {
-  readonly name: string;
+  readonly id: string;
   readonly values: RangeValues;
   readonly dxfStyles: readonly CellStyle[];
   /** Undefined if formulas aren't computed. */
-  readonly conditions: Conditions | undefined;
+  readonly conditions: Computing | undefined;
 }
 
 interface PreparedRule {
@@ -136,8 +136,25 @@ function effectOf(rule: ConditionalRule, source: RuledSheet): Effect {
   return (cell) => (holds(cell) ? highlight : undefined);
 }
 
+const codeOf = (formula = "") => formula.trim().replace(/^=/, "");
+
+/** The value of a formula that is only a number or a text. Undefined if it has to be computed. */
+function constantOf(written: string): CellScalar | undefined {
+  if (written === "") return null;
+  if (!Number.isNaN(Number(written))) return Number(written);
+  const [, text] = /^"((?:[^"]|"")*)"$/.exec(written) ?? [];
+  return text?.replaceAll('""', '"');
+}
+
+/** Whether a rule has a formula that must be computed. */
+export function isComputed({ ruleType, text, formulas, cfvos }: ConditionalRule): boolean {
+  const isPlainTest = (TEXT_TESTS[ruleType] && text) || BLANK_TESTS[ruleType];
+  const used = [...(isPlainTest ? [] : formulas), ...cfvos.map(({ value }) => value)];
+  return used.some((formula) => constantOf(codeOf(formula)) === undefined);
+}
+
 /** The formula's value for a cell. The file has the formula for the first cell of the ranges. */
-function formulaAt({ ranges }: ConditionalRule, { name, conditions }: RuledSheet) {
+function formulaAt({ ranges }: ConditionalRule, { id, conditions }: RuledSheet) {
   const top = minOf(
     ranges.map(({ startRow }) => startRow),
     Number.POSITIVE_INFINITY,
@@ -147,13 +164,11 @@ function formulaAt({ ranges }: ConditionalRule, { name, conditions }: RuledSheet
     Number.POSITIVE_INFINITY,
   );
   return (formula: string | undefined, { row, column }: Pick<Cell, "row" | "column">): CellScalar => {
-    const written = (formula ?? "").trim().replace(/^=/, "");
-    if (written === "") return null;
-    if (!Number.isNaN(Number(written))) return Number(written);
-    const [, text] = /^"((?:[^"]|"")*)"$/.exec(written) ?? [];
-    if (text !== undefined) return text.replaceAll('""', '"');
-    if (!conditions || conditions.isOver) return null;
-    return conditions.valueOf(name, offsetFormula(written, row - top, column - left), row, column);
+    const written = codeOf(formula);
+    const constant = constantOf(written);
+    if (constant !== undefined || !conditions || conditions.isOver) return constant ?? null;
+    const copied = offsetFormula(`=${written}`, row - top, column - left);
+    return conditions.valueOf(`${top} ${left} ${written}`, { sheetId: id, row, column, formula: copied });
   };
 }
 

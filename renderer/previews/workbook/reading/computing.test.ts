@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { escapeXmlText } from "../../../../ooxml/index.ts";
 import { COMMON_RESULTS, commonFormulas, FORMULA_PLACE } from "../../../../xlsx-runtime/testing/common-formulas.ts";
-import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import type { PreviewRow } from "../protocol.ts";
 import { rowXml } from "../testing/budget.ts";
 import { previewedGrid } from "../testing/previewed.ts";
@@ -108,4 +109,31 @@ test.each([
   const [sheet] = (await previewedGrid(bytes)).sheets;
   const cells: PreviewRow[] = JSON.parse(sheet?.blocks[0] ?? "[]");
   expect(cells[4]?.[0]?.t).toBe(result);
+});
+
+test.each([
+  ["AND($B1>1,MOD(ROW(),2)=0)", ["", "AB", "", "AB"]],
+  ["COUNTIF($A$1:$A1,$A1)>1", ["", "", "AB", ""]],
+  ["A1=MAX(A$1:A$4)", ["", "", "", "AB"]],
+  ["A1=Other!$A$1", ["AB", "", "A", ""]],
+])("a conditional format applies where %s", async (condition, highlighted) => {
+  const values = [
+    [1, 1],
+    [2, 2],
+    [1, 3],
+    [5, 4],
+  ];
+  const rows = values.map((row, at) => rowXml(at + 1, row)).join("");
+  const rule = `<cfRule type="expression" dxfId="0" priority="1"><formula>${escapeXmlText(condition)}</formula></cfRule>`;
+  const sheets = [
+    { rows, after: `<conditionalFormatting sqref="A1:B4">${rule}</conditionalFormatting>` },
+    { name: "Other", rows: rowXml(1, [1]) },
+  ];
+  const content = mainXml("styleSheet", "<cellXfs><xf/></cellXfs><dxfs><dxf><font><b/></font></dxf></dxfs>");
+  const bytes = smallWorkbook(sheets, { parts: [{ kind: "styles", path: "xl/styles.xml", content }] });
+  const preview = await previewedGrid(bytes);
+  const shown: PreviewRow[] = JSON.parse(preview.sheets[0]?.blocks[0] ?? "[]");
+  const isBold = ({ s = -1 }: PreviewRow[number]) => preview.looks[s]?.fontWeight === "bold";
+  const boldIn = (row: PreviewRow) => row.flatMap((cell) => (isBold(cell) ? "AB".charAt(cell.c) : [])).join("");
+  expect(shown.slice(0, 4).map(boldIn)).toEqual(highlighted);
 });
