@@ -74,6 +74,7 @@ function placesAcross(group: PxRect, box: PxRect, marks: readonly PxRect[], scal
   };
 }
 
-function isMark({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+/** Whether something is as small as an icon or a numbered circle, and has equal sides. */
+export function isMark({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
   return Math.abs(w - h) <= SAME_PX && w <= MAX_MARK * Math.min(widthPx, heightPx);
 }

@@ -122,7 +122,7 @@ export function planAdditions(given: readonly OpRecord[], { slides, templateOf }
     const slide = slides[slideIndex ?? -1];
     if (!slide || slideIndex === undefined) return [];
     marks.push(...withRoundMarks(ops, slide, slideIndex));
-    if (!ops.some((op) => isDrawing(op) || op.op === "deleteElement")) return [];
+    if (!ops.some((op) => isDrawing(op) || op.op === "deleteElement" || op.op === "addPicture")) return [];
     const template = templateOf(slideIndex);
     const row = rowChanges(ops, slide, roomOn(slide, template.area));
     const inBatch = (among: readonly OpRecord[]) => (notice: string) =>

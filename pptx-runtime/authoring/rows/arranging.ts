@@ -114,6 +114,8 @@ function placesAsSent(
   batch: Batch,
   room: PxRect,
 ): PxRect[] | undefined {
+  // Agents move an entry along the row, and leave it on its side.
+  if (row.alternates && entries.some(({ at, drawn }, index) => !drawn && (index - at) % 2 !== 0)) return undefined;
   const areMoved = entries.some(({ at, drawn }) => !drawn && isMoved(row, at, batch));
   const places = entries.map(({ at }, index) => {
     const { line = 0, middle = 0 } = standing[index] ?? {};

@@ -1,7 +1,9 @@
 /** What a batch of ops does with the elements that a page has. */
-import { collectNodeInfos, findNodeInfo, type NodeInfo, roomOf } from "../../analysis/index.ts";
+import { collectNodeInfos, findNodeInfo, type NodeInfo, nodeIndex, roomOf } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { isMark } from "../drawn/resized-groups.ts";
 import { boxIn } from "../drawn/sent-texts.ts";
 import { emuBox } from "../node-ops.ts";
 import { placeIn } from "./places.ts";
@@ -9,6 +11,8 @@ import { placeIn } from "./places.ts";
 const SAME_PX = 1;
 /** The most letters in a mark such as "02" or "Q3". */
 const MARK_LETTERS = 3;
+/** What has edges at its sides is a card, unless it is as small as a mark. */
+const BOXES = /rect/i;
 
 export interface Batch {
   readonly page: RenderSlide;
@@ -46,20 +50,24 @@ export function membersOf(group: NodeInfo, { infos }: Batch): NodeInfo[] {
   return infos.filter(({ groupId }) => groupId === group.id);
 }
 
-/** Whether an element would look squashed with other proportions: a picture, or a circle or square with a number. */
-export function isPicture(info: NodeInfo): boolean {
-  const isMark = info.text.trim().length <= MARK_LETTERS && Math.abs(info.w - info.h) <= SAME_PX;
-  return info.type === "picture" || (info.type !== "group" && isMark);
+/** Whether an element would look squashed with other proportions: a picture, a circle, or a small square with a number. */
+export function isPicture(info: NodeInfo, { page }: Batch): boolean {
+  if (info.type === "picture" || info.type === "group") return info.type === "picture";
+  const node = nodeIndex(page).get(info.id);
+  const preset = node && isShapeNode(node) ? node.presetGeometry : undefined;
+  const isRound = preset !== undefined && !BOXES.test(preset) && Math.abs(info.w - info.h) <= SAME_PX;
+  return isRound || (isMark(info, page) && info.text.trim().length <= MARK_LETTERS);
 }
 
 /** An element's box after the batch. In a group that becomes wider or narrower, icons keep their proportions. */
-export function boxNow(info: NodeInfo, { infos, moved }: Batch): PxRect {
+export function boxNow(info: NodeInfo, batch: Batch): PxRect {
+  const { infos, moved } = batch;
   const own = moved.get(info);
   if (own) return own;
   const group = info.groupId ? infos.find(({ id }) => id === info.groupId) : undefined;
   const to = group && moved.get(group);
   if (!group || !to) return roomOf(info);
-  const box = placeIn(roomOf(info), group, to, isPicture(info));
+  const box = placeIn(roomOf(info), group, to, isPicture(info, batch));
   return { ...box, y: box.y + to.y - group.y };
 }
 
@@ -85,4 +93,9 @@ export function placing(
 /** The op that copies an element, in the engine's units. */
 export function copying({ page, slide }: Batch, info: NodeInfo, box: PxRect, clientRef: string): OpRecord {
   return { op: "addElement", target: { slide }, kind: "rect", offset: emuBox(page, box), copyOf: info.id, clientRef };
+}
+
+/** A box as the fields of agents' ops have it. */
+export function offsetOf({ x, y, w, h }: PxRect): { x: number; y: number; cx: number; cy: number } {
+  return { x, y, cx: w, cy: h };
 }

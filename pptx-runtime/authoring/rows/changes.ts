@@ -2,21 +2,24 @@
  * Completes what agents add to a row of equal entries, and what they delete from it. A new entry is a copy of one that
  * is there, with the agent's words. What belonged to a deleted entry goes with it, and the others close the gap.
  */
-import { centreInside, hasText, intersectionArea, type NodeInfo } from "../../analysis/index.ts";
-import type { OpRecord } from "../../ops/portable.ts";
+import { centreInside, intersectionArea, type NodeInfo } from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { withMoved } from "../drawn/edited-page.ts";
+import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
 import { boxesOf } from "../drawn/sent-texts.ts";
 import { placed } from "./arranging.ts";
-import { type Batch, batchOf } from "./batch.ts";
+import { type Batch, batchOf, offsetOf, placing } from "./batch.ts";
 import { turnedColors } from "./colors.ts";
-import { completedEntries, presentTexts, recoloredShapes, replacedIcons } from "./completing.ts";
+import { completedEntries, filledTexts, presentTexts, recoloredShapes } from "./completing.ts";
 import { copyOf } from "./copies.ts";
+import { withDeletedEarlier } from "./deleted-earlier.ts";
+import { replacedIcons } from "./icons.ts";
 import { drawnEntries, leavesOf } from "./joining.ts";
-import { deletion, elementsOf, keptTexts, linkChanges, movedEntries, renumbered, spanChanges } from "./layout.ts";
+import { deletion, elementsOf, keptTexts, movedEntries, renumbered, spanChanges } from "./layout.ts";
+import { followingLinks, linkChanges, movedRows } from "./links.ts";
 import { type EntryNumbers, entryNumbers } from "./numbers.ts";
 import { partsOf, type Row, rowsOn } from "./row.ts";
-import { type Part, turned } from "./series.ts";
+import { hasWords, type Part, turned } from "./series.ts";
 import { inCards, onOneLine } from "./sizes.ts";
 
 /** The largest width of a panel for a single entry, relative to the distance between two. */
@@ -32,37 +35,64 @@ export interface RowChanges {
 }
 
 /** Completes a batch of ops for a page. `area` is the page's content area. */
-export function rowChanges(sent: readonly OpRecord[], page: RenderSlide, area: PxRect): RowChanges {
-  // The agent has drawn new entries for the places that the others have after its moves.
-  const batch = batchOf(sent, withMoved(page, sent));
+export function rowChanges(given: readonly OpRecord[], page: RenderSlide, area: PxRect): RowChanges {
+  const moved = movedRows(given, page);
+  const following = followingLinks(moved, given, page);
+  const moves = [...following].map(([{ id }, box]) => ({
+    op: "setTransform",
+    target: { ...(given[0] && targetOf(given[0])), el: id },
+    box: offsetOf(box),
+  }));
+  const sent = [...given, ...moves];
+  const batch = withDeletedEarlier(batchOf(sent, standingPage(page, sent, moved)));
   const added = boxesOf(sent).flatMap(([{ op }, box]) => (op === "addElement" ? box : []));
   const rows = rowsOn(batch.page, batch.infos, added);
+  const present = presentTexts(rows, batch);
   // An entry that lacks elements may look like the neighbour of a row that has them all.
-  const completed = rows.flatMap((row) => completedEntries(row, batch) ?? [])[0];
+  const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];
   const joined = new Set<OpRecord>();
-  const changes = completed
-    ? [completed]
-    : separateRows(rows).flatMap((row) => {
-        const change = changesOf(row, batch, area);
-        const drawn = [...(change?.ops.keys() ?? [])];
-        // What is drawn beside a row and below a column continues only one of them.
-        if (!change || drawn.some((op) => joined.has(op))) return [];
-        for (const op of drawn) joined.add(op);
-        return change;
-      });
+  const changes = separateRows(rows).flatMap((row) => {
+    const change = (completed ? undefined : changesOf(row, batch, area)) ?? sentLinks(row, batch);
+    const drawn = [...(change?.ops.keys() ?? [])];
+    // What is drawn beside a row and below a column continues only one of them.
+    if (!change || drawn.some((op) => joined.has(op))) return [];
+    for (const op of drawn) joined.add(op);
+    return change;
+  });
+  const recolored = recoloredShapes(rows, batch);
+  const icons = replacedIcons(rows, batch, recolored);
+  const all = [...(completed ? [completed] : []), ...changes];
   return {
     ops: new Map([
-      ...recoloredShapes(rows, batch),
-      ...presentTexts(rows, batch),
-      ...changes.flatMap(({ ops }) => [...ops]),
+      ...recolored,
+      ...icons.ops,
+      ...present,
+      ...filledTexts(rows, batch),
+      ...all.flatMap(({ ops }) => [...ops]),
     ]),
-    making: changes.flatMap(({ making }) => making),
+    making: all.flatMap(({ making }) => making),
     shaping: [
-      ...replacedIcons(rows, batch).map((icon) => deletion(icon, batch)),
-      ...changes.flatMap(({ shaping }) => shaping),
+      ...movedLinks(following, batch),
+      ...icons.shaping,
+      ...all.flatMap(({ shaping }) => shaping),
+      ...icons.regrouping,
     ],
-    notices: changes.flatMap(({ notices }) => notices),
+    notices: all.flatMap(({ notices }) => notices),
   };
+}
+
+/**
+ * The page on which a batch's new entries are compared with the others. A row in one line is found where it is even, and
+ * where another entry hasn't yet got the place of a deleted one. A grid may get other columns, to which a new entry belongs.
+ */
+function standingPage(page: RenderSlide, sent: readonly OpRecord[], moved: readonly Row[]): RenderSlide {
+  const has = (name: string) => sent.some(({ op }) => op === name);
+  const areInGrid = moved.some(({ lineDistance }) => lineDistance > 0);
+  return areInGrid && has("addElement") ? withoutDeleted(withMoved(page, sent), sent) : page;
+}
+
+function movedLinks(following: ReadonlyMap<NodeInfo, PxRect>, batch: Batch): OpRecord[] {
+  return [...following].map(([info, box]) => placing(batch, info, box, { el: info.id }));
 }
 
 /** Leaves out rows of which a row before them has an element, or a longer one has all of them. */
@@ -71,7 +101,11 @@ function separateRows(rows: readonly Row[]): Row[] {
     [...slots, ...links].flatMap((slot) => slot.flatMap((part) => part?.info ?? []));
   const isPart = (row: Row) =>
     rows.some((other) => {
-      if (other.isDoubtful || other.columns <= row.entries.length) return false;
+      // An entry of a grid's line or column is one of the grid as well, and not several.
+      const mains = new Set(other.slots[0].map((main) => main?.info));
+      const isOfGrid = row.entries.every((_, at) => partsOf(row, at).filter(({ info }) => mains.has(info)).length <= 1);
+      const count = isOfGrid ? other.entries.length : other.columns;
+      if (other.isDoubtful || count <= row.entries.length) return false;
       const infos = new Set(infosOf(other));
       return infosOf(row).every((info) => infos.has(info));
     });
@@ -83,6 +117,23 @@ function separateRows(rows: readonly Row[]): Row[] {
     if (isFree) for (const info of infos) taken.add(info);
     return isFree;
   });
+}
+
+/** What an agent draws between two entries that have a link takes its place. */
+function sentLinks(row: Row, batch: Batch): RowChanges | undefined {
+  if (row.isDoubtful || row.links.length === 0) return undefined;
+  const entries = row.entries.map((_, at) => ({ at }));
+  const standing = {
+    row,
+    batch,
+    entries,
+    places: row.entries,
+    columns: row.columns,
+    isAsSent: true,
+    numbers: undefined,
+  };
+  const { ops, shaping } = linkChanges(standing);
+  return ops.size > 0 ? { ops, making: [], shaping, notices: [] } : undefined;
 }
 
 function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined {
@@ -100,35 +151,43 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
   if (gone.some(isReplaced) || isOtherwise(row, gone, left, batch)) return undefined;
   const leftovers = gone.flatMap((at) => elementsOf(row, at)).filter(({ info }) => !batch.deleted.has(info));
   const deletions = leftovers.map(({ info }) => deletion(info, batch));
-  const leftoverNotices =
-    leftovers.length > 0
-      ? [`What belonged to a deleted entry went with it: ${leftovers.map(({ info }) => info.id).join(", ")}.`]
-      : [];
+  const noticesOn = (infos: readonly NodeInfo[]) =>
+    infos.length > 0 ? [`What belonged to a deleted entry went with it: ${infos.map(({ id }) => id).join(", ")}.`] : [];
   // Entries on panels of the template have no other places.
   if (isOnTemplate(row, batch)) {
     const staying = { row, batch, entries: left.map((at) => ({ at })), numbers };
-    return { ops: new Map(), making: [], shaping: [...deletions, ...renumbered(staying)], notices: leftoverNotices };
+    return {
+      ops: new Map(),
+      making: [],
+      shaping: [...deletions, ...renumbered(staying)],
+      notices: noticesOn(leftovers.map(({ info }) => info)),
+    };
   }
   const next = { ...placed(row, left, added, batch, area), numbers };
-  const copies = next.entries.flatMap(({ drawn }, index) => (drawn ? copyOf(next, drawn, index) : []));
+  const copyAt = new Map(
+    next.entries.flatMap(({ drawn }, index) => (drawn ? [[index, copyOf(next, drawn, index)] as const] : [])),
+  );
+  const copies = [...copyAt.values()];
+  const links = linkChanges(next, (part, index) => copyAt.get(index)?.nameOf(part) ?? part.info.id);
   const texts = [...keptTexts(next), ...copies.flatMap((copy) => copy.texts)];
   const onLines = onOneLine(texts, batch.page, batch.slide);
   return {
-    ops: new Map(copies.flatMap(({ ops }) => [...ops])),
+    ops: new Map([...copies.flatMap(({ ops }) => [...ops]), ...links.ops]),
     making: copies.flatMap(({ making }) => making),
     shaping: [
       ...movedEntries(next),
       ...copies.flatMap(({ shaping }) => shaping),
       ...deletions,
-      ...linkChanges(next),
+      ...links.shaping,
       ...spanChanges(next),
       ...renumbered(next),
       ...turnedColors(next),
       ...(onLines.length > 0 ? onLines : inCards(texts, batch.page, batch.slide)),
+      ...copies.flatMap(({ regrouping }) => regrouping),
     ],
     notices: [
       ...copies.map(({ notice }) => notice),
-      ...leftoverNotices,
+      ...noticesOn([...leftovers.map(({ info }) => info), ...(gone.length > 0 ? links.gone : [])]),
       ...(next.isAsSent ? [] : ["The entries of the row were spaced evenly."]),
     ],
   };
@@ -144,7 +203,7 @@ export function numbersOf(row: Row, batch: Batch): EntryNumbers | undefined {
  */
 function goneEntries(row: Row, batch: Batch, numbers: EntryNumbers | undefined): number[] {
   return row.entries.flatMap((_, at) => {
-    const leaves = leavesOf(row, at, batch).filter(({ info }) => hasText(info) && !numbers?.infos.includes(info));
+    const leaves = leavesOf(row, at, batch).filter(({ info }) => hasWords(info) && !numbers?.infos.includes(info));
     const texts = leaves.map(({ part }) => part);
     const counted = leavesOf(row, at, batch).find(({ info }) => numbers?.infos.includes(info))?.part;
     const isGround = (part: Part) =>

@@ -3,18 +3,19 @@
  * part after the other, but it may have got most of its parts with the first one.
  */
 import { bestBy, centreInside, hasText, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
-import type { OpRecord } from "../../ops/portable.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
 import { type Batch, boxNow } from "./batch.ts";
 import type { RowChanges } from "./changes.ts";
 import { copyOf } from "./copies.ts";
-import { lineOf } from "./joining.ts";
+import { leavesOf, lineOf } from "./joining.ts";
 import { type Entry, keptTexts } from "./layout.ts";
-import type { Row } from "./row.ts";
-import { middleOf, type Part, turned } from "./series.ts";
+import { partsOf, type Row } from "./row.ts";
+import { hasWords, middleOf, type Part, turned } from "./series.ts";
 import { onOneLine } from "./sizes.ts";
+import { linesOf } from "./words.ts";
 
 /** How much a shape's place and size may differ from those of one that it covers, relative to its size. */
 const COVERING = 0.2;
@@ -35,10 +36,14 @@ interface Incomplete {
 }
 
 /** The changes that make texts for a row's incomplete entries a part of these. Undefined if there are none. */
-export function completedEntries(row: Row, batch: Batch): RowChanges | undefined {
+export function completedEntries(
+  row: Row,
+  batch: Batch,
+  present: ReadonlyMap<OpRecord, OpRecord>,
+): RowChanges | undefined {
   if (row.isDoubtful || batch.deleted.size > 0) return undefined;
   const written = boxesOf(batch.sent).filter(
-    ([{ op, paragraphs }]) => op === "addElement" && textOf(paragraphs).trim(),
+    ([op]) => op.op === "addElement" && textOf(op.paragraphs).trim() && !present.has(op),
   );
   const entries = row.entries.map((_, at): Entry => ({ at }));
   const next = { row, batch, entries, places: row.entries, columns: row.columns, isAsSent: true, numbers: undefined };
@@ -79,18 +84,48 @@ function isInPlaceOf(box: PxRect, part: Part, { at, model }: Incomplete, { entri
 
 /** The ops that would write a text of a row a second time in the same place. They become moves of that text to its place. */
 export function presentTexts(rows: readonly Row[], batch: Batch): Map<OpRecord, OpRecord> {
-  const texts = rows
-    .flatMap((row) => row.slots.flat())
-    .flatMap((part) => (part && hasText(part.info) ? part.info : []));
+  const texts = rows.flatMap((row) =>
+    row.entries.flatMap((entry, at) =>
+      partsOf(row, at).flatMap(({ info }) => (hasText(info) ? [{ info, entry: turned(entry, row.axis) }] : [])),
+    ),
+  );
   const present = boxesOf(batch.sent).flatMap(([op, box]) => {
     const words = textOf(op.paragraphs).trim();
-    const info = texts.find((text) => text.text.trim() === words && centreInside(boxNow(text, batch), box));
+    // The entry may have moved since the agent has read the page.
+    const isPresent = ({ info, entry }: (typeof texts)[number]) =>
+      info.text.trim() === words && (centreInside(boxNow(info, batch), box) || centreInside(box, entry));
+    const info = texts.find(isPresent)?.info;
     if (op.op !== "addElement" || op.clientRef || !words || !info || info.groupId || batch.deleted.has(info)) return [];
     const { x, y, w, h } = boxNow(info, batch);
     const target = { slide: batch.slide, el: info.id };
     return [[op, { op: "setTransform", target, box: { x, y, cx: w, cy: h } }] as const];
   });
   return new Map(present);
+}
+
+/**
+ * The ops that write a text where an entry's group has an empty one. They fill that, since the copy of a group has all of
+ * its elements.
+ */
+export function filledTexts(rows: readonly Row[], batch: Batch): Map<OpRecord, OpRecord> {
+  const filled = new Map<OpRecord, OpRecord>();
+  for (const row of rows) {
+    const peers = row.entries.flatMap((_, at) => leavesOf(row, at, batch)).filter(({ info }) => hasWords(info));
+    for (const [at, entry] of row.entries.entries()) {
+      const empty = leavesOf(row, at, batch).filter(
+        ({ info, role }) => info.groupId && !hasText(info) && peers.some((peer) => peer.role === role),
+      );
+      for (const [op, box] of boxesOf(batch.sent)) {
+        const isText = op.op === "addElement" && hasWords({ text: textOf(op.paragraphs) });
+        if (!isText || filled.has(op) || !centreInside(box, turned(entry, row.axis))) continue;
+        const open = empty.filter(({ info }) => ![...filled.values()].some((own) => targetOf(own).el === info.id));
+        const info = bestBy(open, (leaf) => -Math.hypot(leaf.info.x - box.x, leaf.info.y - box.y))?.info;
+        const target = { slide: batch.slide, el: info?.id };
+        if (info) filled.set(op, { op: "setText", target, group: info.groupId, paragraphs: linesOf(op) });
+      }
+    }
+  }
+  return filled;
 }
 
 /**
@@ -124,26 +159,4 @@ export function recoloredShapes(rows: readonly Row[], batch: Batch): Map<OpRecor
     return info && fill ? [[op, { op: "setFill", target: { slide, el: info.id }, fill }] as const] : [];
   });
   return new Map(covered);
-}
-
-/**
- * The icons that new entries have from their neighbours, and for which the agent now draws something else. Icons that all
- * entries share stay, since they may be the ground for a number.
- */
-export function replacedIcons(rows: readonly Row[], { page, sent, deleted }: Batch): NodeInfo[] {
-  const nodes = nodeIndex(page);
-  const imageOf = ({ id }: NodeInfo) => {
-    const node = nodes.get(id);
-    return node?.type === "picture" ? node.dataUrl : undefined;
-  };
-  const drawn = boxesOf(sent).filter(([{ op, paragraphs }]) => op !== "addElement" || textOf(paragraphs).trim());
-  const replaced = rows.flatMap(({ slots }) =>
-    slots.flatMap((slot) => {
-      const icons = slot.flatMap((part) => (part && imageOf(part.info) ? part.info : []));
-      const isCopy = (icon: NodeInfo) => icons.filter((other) => imageOf(other) === imageOf(icon)).length === 2;
-      const isCovered = (icon: NodeInfo) => drawn.some(([, box]) => centreInside(box, icon) && centreInside(icon, box));
-      return icons.length > 2 ? icons.filter((icon) => !deleted.has(icon) && isCopy(icon) && isCovered(icon)) : [];
-    }),
-  );
-  return [...new Set(replaced)];
 }

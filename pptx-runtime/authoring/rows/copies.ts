@@ -1,14 +1,16 @@
 /** Builds a new entry of a row as a copy of one that is there, with the agent's words. */
+import { groupBy, mapValues } from "../../../shared/index.ts";
 import { areaOf, bestBy, centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
-import { copying, membersOf, placing } from "./batch.ts";
+import { copying, membersOf, offsetOf, placing } from "./batch.ts";
 import { readableOn } from "./colors.ts";
+import { iconName, iconsOf, isIconIn, movedAlong, ownIcons, regrouped } from "./icons.ts";
 import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
-import { boxAt, type NewRow } from "./layout.ts";
+import { boxAsSent, boxAt, type NewRow } from "./layout.ts";
 import { partsOf } from "./row.ts";
-import type { Part } from "./series.ts";
+import { hasWords, type Part, turned } from "./series.ts";
 import type { EntryText } from "./sizes.ts";
 import { wordsFor } from "./words.ts";
 
@@ -18,8 +20,12 @@ export interface Copy {
   /** Ops that run before and after those of the agent, in the engine's units. */
   readonly making: readonly OpRecord[];
   readonly shaping: readonly OpRecord[];
+  /** Ops that run after all others, since they give groups another id. */
+  readonly regrouping: readonly OpRecord[];
   readonly texts: readonly EntryText[];
   readonly notice: string;
+  /** How ops name an element of the entry. */
+  nameOf(part: Part): string;
 }
 
 /** How ops name an element of the copy. */
@@ -47,16 +53,30 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   // Each part is made by the first op that is like it, so that the agent's reference to that op holds.
   const leafOf = ({ role }: Drawn) => leaves.find((leaf) => leaf.role === role);
   const partOf = (own: Drawn) => leafOf(own)?.part ?? parts[0];
-  const makers = new Map<Part | undefined, OpRecord>();
-  for (const own of drawn) if (!makers.has(partOf(own))) makers.set(partOf(own), own.op);
-
-  // The agent may leave out a text, or draw something else in the place of an icon.
+  const icons = lacking ? [] : ownIcons(row, at, batch);
   const besideIt = boxesOf(sent).filter(([op]) => !drawn.some((own) => own.op === op));
+  const covered = (lacking ? [] : iconsOf(row, at, batch)).flatMap((icon) => {
+    const [from, to] = [turned(boxAsSent(next, icon, index), row.axis), boxOf(icon.part, icon.info)];
+    // A symbol that is a text gets the looks of the others.
+    const isMeant = ({ role }: Drawn) =>
+      role === icon.role && !hasText(icon.info) && icons.some(({ info }) => info === icon.info);
+    const joined = boxesOf(drawn.filter(isMeant).map(({ op }) => op));
+    const ops = [...besideIt, ...joined].filter(([, box]) => centreInside(box, from));
+    return ops.map(([op, box]) => {
+      const offset = isIconIn(op, box, from) ? offsetOf(movedAlong(box, from, to)) : undefined;
+      return { op, icon, offset };
+    });
+  });
+  const sentIcons = covered.flatMap(({ offset, ...own }) => (offset ? { ...own, offset } : []));
+  const makers = new Map<Part | undefined, OpRecord>();
+  const shapes = drawn.filter(({ op }) => !sentIcons.some((own) => own.op === op));
+  for (const own of shapes) if (!makers.has(partOf(own))) makers.set(partOf(own), own.op);
+
+  // The agent may leave out a text, or draw an icon of its own.
   const isWanted = (part: Part) => {
-    if (makers.has(part) || membersOf(part.info, batch).length > 0) return true;
-    return hasText(part.info)
-      ? words.has(part.info) || common.has(part.info)
-      : !besideIt.some(([, box]) => centreInside(box, boxOf(part)));
+    if (covered.some(({ icon }) => icon.info === part.info)) return false;
+    if (makers.has(part) || !hasWords(part.info)) return true;
+    return words.has(part.info) || common.has(part.info);
   };
   const copied = parts.filter(isWanted);
 
@@ -72,12 +92,8 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const opFor = (own: Drawn): OpRecord => {
     const [part, info] = [partOf(own), leafOf(own)?.info];
     if (!part) return own.op;
-    const { x, y, w, h } = boxOf(part, info);
-    const box = { x, y, cx: w, cy: h };
-    if (makers.get(part) === own.op) {
-      const whole = boxOf(part);
-      return { ...copyingOp(part), offset: { x: whole.x, y: whole.y, cx: whole.w, cy: whole.h } };
-    }
+    const box = offsetOf(boxOf(part, info));
+    if (makers.get(part) === own.op) return { ...copyingOp(part), offset: offsetOf(boxOf(part)) };
     // An earlier op has copied the whole group.
     const { el, ...group } = addressOf(part, info ?? part.info);
     return { op: "setTransform", target: { slide, el }, ...group, ...(group.group ? { absBox: box } : { box }) };
@@ -86,7 +102,8 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const filled = (part: Part, info: NodeInfo): OpRecord[] => {
     const address = addressOf(part, info);
     const { el, ...group } = address;
-    const paragraphs = words.get(info) ?? (hasText(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
+    const paragraphs =
+      words.get(info) ?? (hasWords(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
     return [
       placing(batch, info, boxOf(part, info), address),
       ...(paragraphs ? [{ op: "setText", target: { slide, el }, ...group, paragraphs }] : []),
@@ -150,20 +167,45 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
 
   const unmade = copied.filter((part) => !makers.has(part));
   const lowestMade = parts.findIndex((part) => makers.has(part));
-  const isBelow = (part: Part) => parts.indexOf(part) < lowestMade;
+  const isBelow = (part: Part) => lowestMade < 0 || parts.indexOf(part) < lowestMade;
   const besides =
-    copied.length > drawn.length ? " It also has what they have besides: their icons, numbers or lines." : "";
+    copied.length > shapes.length ? " It also has what they have besides: their icons, numbers or lines." : "";
+  const repeated = icons.filter(({ info }) => !words.has(info) && !sentIcons.some(({ icon }) => icon.info === info));
+  const places = repeated.map(({ part, info }) => {
+    const { x, y, cx: w, cy: h } = mapValues(offsetOf(boxOf(part, info)), Math.round);
+    return `at ${x},${y} in ${w}×${h}`;
+  });
+  const repeatedNotice =
+    places.length > 0
+      ? ` Its icon is that of the entry beside it and may mean something else: draw one that fits ${places.join(" and ")}, and it will replace this one.`
+      : "";
   return {
-    ops: new Map(drawn.map((own) => [own.op, opFor(own)])),
+    ops: new Map([
+      ...shapes.map((own) => [own.op, opFor(own)] as const),
+      ...sentIcons.map(({ op, icon, offset }) => {
+        const { fill } = icon.info;
+        const look = op.op === "addElement" && fill ? { fill } : {};
+        return [op, { ...look, ...op, offset, clientRef: iconName(op, batch) }] as const;
+      }),
+    ]),
     making: unmade.filter(isBelow).map(copyingOp),
     shaping: [
       ...unmade.filter((part) => !isBelow(part)).map(copyingOp),
       ...copied.flatMap((part) => [part.info, ...membersOf(part.info, batch)].flatMap((info) => filled(part, info))),
-      ...drawn.flatMap(inSentColor),
+      ...shapes.flatMap(inSentColor),
     ],
+    regrouping: copied.flatMap((part) => {
+      const own = groupBy(
+        sentIcons.filter(({ icon }) => icon.part === part),
+        ({ icon }) => icon.info,
+      );
+      const names = [...own].map(([info, icons]) => [info, icons.map(({ op }) => `@${iconName(op, batch)}`)] as const);
+      return own.size > 0 ? regrouped(batch, part.info, new Map(names), (info) => addressOf(part, info).el) : [];
+    }),
     texts: leaves.flatMap(textIn),
+    nameOf,
     notice: lacking
       ? `ops[${firstOp}] became the text that an entry of a row lacked.`
-      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${notice}`,
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice}${notice}`,
   };
 }

@@ -1,16 +1,14 @@
 /** Moves what a page has to where it belongs in a row that has other entries, or other places, than before. */
-import { sumOf } from "../../../shared/index.ts";
-import { bestBy, bottomOf, hasText, type NodeInfo, rightOf, roomOf } from "../../analysis/index.ts";
+import { bottomOf, hasText, type NodeInfo, rightOf, roomOf } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
-import { type Batch, boxNow, copying, isPicture, membersOf, placing } from "./batch.ts";
-import { type Drawn, leavesOf } from "./joining.ts";
+import { type Batch, boxNow, isPicture, membersOf, placing } from "./batch.ts";
+import { type Drawn, type Leaf, leavesOf, lineOf, middleNow } from "./joining.ts";
 import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
-import { type Places, placeBeside, placeInGap } from "./places.ts";
+import { type Places, placeBeside } from "./places.ts";
 import { partsOf, type Row } from "./row.ts";
-import { isNear, middleOf, type Part, turned } from "./series.ts";
+import { hasWords, isNear, middleOf, type Part, turned } from "./series.ts";
 import type { EntryText } from "./sizes.ts";
-import type { Slot } from "./slots.ts";
 
 /** In px: smaller differences can't be seen. */
 const SAME_PX = 1;
@@ -60,16 +58,26 @@ function boxAlong(next: NewRow, part: Part, info: NodeInfo, index: number): PxRe
   }
   const own = isAsSent ? batch.moved.get(info) : undefined;
   if (own) return turned(own, row.axis);
-  const icons = (hasText(info) || isPicture(info)) && !row.axis.isColumn ? leavesOf(row, at, batch) : [];
+  const icons = (hasText(info) || isPicture(info, batch)) && !row.axis.isColumn ? leavesOf(row, at, batch) : [];
   const box = placeBeside(
     turned(roomOf(info), row.axis),
-    icons.filter((leaf) => isPicture(leaf.info)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
+    icons.filter((leaf) => isPicture(leaf.info, batch)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
     from,
     place,
-    isPicture(info),
+    isPicture(info, batch),
   );
   if (row.rise !== 0) return onStep(row, part, at, box, place.y - from.y);
   return { ...box, y: box.y + place.y - from.y + (isAsSent ? 0 : turnOf(row, part, at, index)) };
+}
+
+/** The box along the row that an element would have in the place where the agent has drawn its new entry. */
+export function boxAsSent({ row, batch, entries }: NewRow, { part, info }: Leaf, index: number): PxRect {
+  const { at = 0, drawn: [first] = [] } = entries[index] ?? {};
+  const box = turned(boxNow(info, batch), row.axis);
+  if (!first) return box;
+  const lower = (first.line - lineOf(row, at)) * row.lineDistance + (index - at) * row.rise;
+  const x = box.x + first.middle - middleNow(row, at, batch);
+  return { ...box, x, y: box.y + lower + turnOf(row, part, at, index) };
 }
 
 /** The box of an element whose entry has become a lower or higher step. */
@@ -87,7 +95,8 @@ function turnOf({ slots, alternates, axis }: Row, part: Part, at: number, index:
   // In a column, the elements at the left often mirror those at the right, so that each entry keeps its side.
   if (!alternates || axis.isColumn || (index - at) % 2 === 0) return 0;
   const slot = slots.find((each) => each[at] === part) ?? slots[0];
-  const [own, peer] = [slot[at]?.box, slot.find((each, place) => each && (place - at) % 2 !== 0)?.box];
+  const other = slot.find((each, place) => each && (place - at) % 2 !== 0);
+  const [own, peer] = [slot[at], other].map((each) => each && turned(roomOf(each.info), axis));
   if (!own || !peer) return 0;
   // Texts of different heights end at the same line above the middle, and begin at the same line below it.
   return peer.y < own.y ? bottomOf(peer) - bottomOf(own) : peer.y - own.y;
@@ -113,7 +122,7 @@ export function movedEntries(next: NewRow): OpRecord[] {
   });
 }
 
-function isSame(one: PxRect, other: PxRect): boolean {
+export function isSame(one: PxRect, other: PxRect): boolean {
   return (["x", "y", "w", "h"] as const).every((side) => Math.abs(one[side] - other[side]) < SAME_PX);
 }
 
@@ -122,7 +131,7 @@ export function keptTexts(next: NewRow): EntryText[] {
   const { row, batch, entries } = next;
   return entries.flatMap(({ at, drawn }, index) =>
     (drawn ? [] : leavesOf(row, at, batch))
-      .filter(({ info }) => hasText(info) && !batch.deleted.has(info))
+      .filter(({ info }) => hasWords(info) && !batch.deleted.has(info))
       .map(({ info, part, role }) => {
         const address = { el: info.id, group: info.groupId };
         return { role, info, box: boxAt(next, part, info, index), address };
@@ -132,67 +141,6 @@ export function keptTexts(next: NewRow): EntryText[] {
 
 export function deletion({ id }: NodeInfo, { slide }: Batch): OpRecord {
   return { op: "deleteElement", target: { slide, el: id } };
-}
-
-/** Keeps a link between all neighbouring entries. Those that are left over go, and new ones are copies. */
-export function linkChanges(next: NewRow): OpRecord[] {
-  const { row, batch, entries, places, columns, isAsSent } = next;
-  const { page, deleted, moved } = batch;
-  const gaps = places.slice(1).flatMap((_, gap) => ((gap + 1) % columns === 0 ? [] : gap));
-  return row.links.flatMap((slot, kind) => {
-    const left = slot.flatMap((link, from) => (link && !deleted.has(link.info) ? [{ link, from }] : []));
-    const open = new Set(gaps);
-    const filled = new Map<(typeof left)[number], number>();
-    const fill = (own: (typeof left)[number], gap: number | undefined) => {
-      if (gap === undefined || filled.has(own) || !open.delete(gap)) return;
-      filled.set(own, gap);
-    };
-    for (const own of left) fill(own, own.from);
-    for (const own of left) fill(own, [...open][0]);
-    // Links are between the elements whose gap they fill best, such as circles that have wider texts below them.
-    const lacking = (parts: Slot) =>
-      sumOf(
-        left.map(({ link, from }) => {
-          const [before, after] = [parts[from]?.box, parts[from + 1]?.box];
-          return before && after ? Math.abs(after.x - rightOf(before) - link.box.w) : Number.POSITIVE_INFINITY;
-        }),
-      );
-    const joined = bestBy(row.slots, (parts) => -lacking(parts)) ?? row.slots[0];
-    const joinedAt = (index: number) => {
-      const part = joined[entries[index]?.at ?? 0];
-      return part && boxAlong(next, part, part.info, index);
-    };
-    const boxIn = ({ link, from }: (typeof left)[number], gap: number) => {
-      // If the agent has moved the link, it belongs to the gap in which it is now.
-      const own = isAsSent ? moved.get(link.info) : undefined;
-      const [before, after] = own ? [joinedAt(from), joinedAt(from + 1)] : [joined[from]?.box, joined[from + 1]?.box];
-      const [place, following] = [joinedAt(gap), joinedAt(gap + 1)];
-      if (!before || !after || !place || !following) return turned(link.box, row.axis);
-      const box = placeInGap(own ? turned(own, row.axis) : link.box, [before, after], [place, following]);
-      const y = (places[gap]?.y ?? 0) - ((own ? places : row.entries)[from]?.y ?? 0);
-      return turned({ ...box, y: box.y + y }, row.axis);
-    };
-    const model = [...filled.keys()].at(-1);
-    return [
-      ...left.flatMap((own) => {
-        const gap = filled.get(own);
-        const { info } = own.link;
-        if (gap === undefined) return deletion(info, batch);
-        const box = boxIn(own, gap);
-        const isOpen = !(isAsSent && moved.has(info)) && !isSame(box, boxNow(info, batch));
-        return isOpen ? placing(batch, info, box, { el: info.id }) : [];
-      }),
-      ...[...open].flatMap((gap) => {
-        // In a row that alternates, the links do so as well.
-        const own = row.alternates ? ([...filled.keys()].find(({ from }) => (from - gap) % 2 === 0) ?? model) : model;
-        if (!own) return [];
-        const { info } = own.link;
-        const clientRef = `link-${page.slideId}-${info.id}-${kind}-${gap}`;
-        const box = boxIn(own, gap);
-        return [copying(batch, info, box, clientRef), placing(batch, info, box, { el: `@${clientRef}` })];
-      }),
-    ];
-  });
 }
 
 /** Lets lines and panels along the row end where they ended before: at the middle of an entry, or beside the last one. */

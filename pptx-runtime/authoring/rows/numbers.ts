@@ -1,12 +1,42 @@
-/** The numbers by which the entries of a row are counted, such as "1", "02" or "第3步". */
+/** The numbers by which the entries of a row are counted, such as "1", "02", "第3步", "B" or "②". */
 import { hasText, type NodeInfo } from "../../analysis/index.ts";
+
+/** The signs by which entries are counted besides figures. The first one counts the first entry. */
+const SIGNS = [
+  ..."ABCDEFGHIJKLMNOPQRSTUVWXYZ abcdefghijklmnopqrstuvwxyz 一二三四五六七八九十 甲乙丙丁戊己庚辛壬癸".split(" "),
+  ..."①②③④⑤⑥⑦⑧⑨⑩⑪⑫ ❶❷❸❹❺❻❼❽❾❿ ⅠⅡⅢⅣⅤⅥⅦⅧⅨⅩⅪⅫ".split(" "),
+].map((signs) => [...signs]);
+
+/** A way to count, with the signs or figures in its second group. */
+interface Counting {
+  readonly pattern: RegExp;
+  placeOf(sign: string): number;
+  signOf(value: number, like: string): string;
+}
+
+const COUNTINGS: readonly Counting[] = [
+  {
+    pattern: countedBy("\\d{1,2}"),
+    placeOf: Number,
+    signOf: (value, like) => String(value).padStart(like.length, "0"),
+  },
+  ...[...SIGNS, "I II III IV V VI VII VIII IX X XI XII".split(" ")].map(
+    (signs): Counting => ({
+      pattern: countedBy(signs.join("|")),
+      placeOf: (sign) => signs.indexOf(sign) + 1,
+      signOf: (value) => signs[value - 1] ?? String(value),
+    }),
+  ),
+];
 
 /**
  * A word in front of the number may be more than a counter: "Q3" stays the third quarter in any place. A sign or word
  * behind it is a unit, as in "81%" or "3天", unless the number is that of an entry, as in "第3步".
  */
-const NUMBER =
-  /^([^\d\p{Script=Latin}]{0,2})(\d{1,2})((?:(?<=^第\d{1,2})\p{Script=Han}{1,2}|[.。．、:：)）\]】]{1,2})?)$/u;
+function countedBy(sign: string): RegExp {
+  const unit = `(?:(?<=^第(?:${sign}))\\p{Script=Han}{1,2}|[.。．、:：)）\\]】]{1,2})?`;
+  return new RegExp(`^([^\\d\\p{Script=Latin}]{0,2})(${sign})(${unit})$`, "u");
+}
 
 /**
  * A number in front of other words, such as "05 ", "5. ", "Step 5: " or "第5步 ". Without any of these signs, as in
@@ -22,8 +52,8 @@ const NUMBERED =
 const HEADING = /^(\d{1,2})(?:\s*[.．、:：)）|｜]\s*(?!\d)|(?<=^0\d)\s+|\s+(?=\p{Script=Han}{3}))(\S)/u;
 
 export interface EntryNumbers {
-  /** The element with the number of each entry. */
-  readonly infos: readonly NodeInfo[];
+  /** The element with the number of each entry. An agent may have deleted one before the rest of its entry. */
+  readonly infos: readonly (NodeInfo | undefined)[];
   /** The number of the entry at a place in the row. */
   textAt(place: number): string;
   /** The words of an entry at a place without its number, unless the other entries also have theirs in front. */
@@ -32,18 +62,33 @@ export interface EntryNumbers {
 
 /** Undefined if the entries aren't counted. `entries` has the elements of each. */
 export function entryNumbers(entries: readonly (readonly NodeInfo[])[]): EntryNumbers | undefined {
-  const found = entries.map((infos) => infos.find((info) => hasText(info) && NUMBER.test(info.text.trim())));
-  const infos = found.flatMap((info) => info ?? []);
-  const parts = infos.map(({ text }) => NUMBER.exec(text.trim()) ?? []);
-  const [, before = "", digits = "", after = ""] = parts[0] ?? [];
-  const first = Number(digits);
-  const isCounting = parts.every((part, at) => Number(part[2]) === first + at && part[1] === before);
-  if (infos.length < 2 || infos.length < entries.length || !isCounting) return undefined;
+  for (const counting of COUNTINGS) {
+    const numbers = numbersIn(entries, counting);
+    if (numbers) return numbers;
+  }
+  return undefined;
+}
+
+function numbersIn(
+  entries: readonly (readonly NodeInfo[])[],
+  { pattern, placeOf, signOf }: Counting,
+): EntryNumbers | undefined {
+  const infos = entries.map((own) => own.find((info) => hasText(info) && pattern.test(info.text.trim())));
+  const parts = infos.flatMap((info, at) => {
+    const [, before = "", sign = "", after = ""] = (info && pattern.exec(info.text.trim())) ?? [];
+    return info ? { before, sign, after, first: placeOf(sign) - at } : [];
+  });
+  const [model] = parts;
+  const isCounting = parts.every(({ first, before }) => first === model?.first && before === model.before);
+  if (!model || !isCounting || parts.length < Math.max(2, entries.length - 1)) return undefined;
+  const { before, sign, after, first } = model;
+  // A letter that is all that an entry says is its name.
+  if (!/\d/.test(sign) && entries.every((own) => own.filter(hasText).length <= 1)) return undefined;
   const isOwn = (words: string, place: number) => numberBefore(words) === first + place;
   const isRepeated = entries.every((own, at) => own.some(({ text }) => isOwn(text, at)));
   return {
     infos,
-    textAt: (place) => before + String(first + place).padStart(digits.length, "0") + after,
+    textAt: (place) => before + signOf(first + place, sign) + after,
     withoutNumber: (words, place) => (isOwn(words, place) && !isRepeated ? words.replace(NUMBERED, "") : words),
   };
 }

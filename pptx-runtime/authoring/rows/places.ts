@@ -124,7 +124,12 @@ export function placeBeside(
   isPicture: boolean,
 ): PxRect {
   const box = placeIn(part, from, to, isPicture);
-  if (to.w >= from.w) return box;
+  if (to.w >= from.w) {
+    // What begins beside an icon does so in a wider entry as well.
+    const icon = icons.find((each) => rightOf(each) <= part.x && bottomOf(each) > part.y && each.y < bottomOf(part));
+    const x = icon && placeIn(icon, from, to, true).x + part.x - icon.x;
+    return x === undefined || isPicture ? box : { ...box, x, w: Math.max(part.w, rightOf(box) - x) };
+  }
   if (isPicture) {
     // A symbol stays in the middle of its circle.
     const ground = icons.find((icon) => icon.w > part.w && centreInside(part, icon));

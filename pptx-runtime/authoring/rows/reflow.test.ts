@@ -72,6 +72,13 @@ test("an even row that runs past the page's edge is fitted between its left end 
   expect(new Set(infos.map(({ w }) => Math.round(w))).size).toBe(1);
 });
 
+test("an even column that runs past the page's lower edge is fitted above it", async () => {
+  const cards = [0, 1, 2, 3, 4].map((at) => text(2 + at, [100, 100 + 150 * at, 600, 110], "Plan", { fill: "E5E7EB" }));
+  const infos = await evenedOut(cards);
+  expect(infos[0]!.y).toBe(100);
+  expect(Math.max(...infos.map(({ y, h }) => y + h))).toBeLessThanOrEqual(720);
+});
+
 test("a row that is even stays as it is", async () => {
   const cards = [0, 1, 2].flatMap((at) => [
     panel(2 + at, [60 + 400 * at, 200, 360, 200]),

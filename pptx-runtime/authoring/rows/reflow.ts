@@ -16,12 +16,13 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import { GuidedError, type OpRecord } from "../../ops/portable.ts";
-import type { PxRect, RenderSlide } from "../../render/index.ts";
+import type { PxRect } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import type { PageAt } from "../node-ops.ts";
 import { type Batch, batchOf, isPicture, membersOf, placing } from "./batch.ts";
 import { isOnTemplate, numbersOf } from "./changes.ts";
-import { boxAt, keptTexts, linkChanges, movedEntries, type NewRow, renumbered, spanChanges } from "./layout.ts";
+import { boxAt, keptTexts, movedEntries, type NewRow, renumbered, spanChanges } from "./layout.ts";
+import { linkChanges } from "./links.ts";
 import { type Places, spread } from "./places.ts";
 import { allParts, type Row, rowOf, rowsOn, sizeOf } from "./row.ts";
 import { middleOf, type Part, partsOn, type Series, turned } from "./series.ts";
@@ -55,7 +56,7 @@ export function reflowOps({ slide, slideIndex }: PageAt, ids: readonly string[],
   const isDone =
     isOnTemplate(row, batch) ||
     (even.includes(row) &&
-      row.entries.every((entry) => isOnPage(entry, batch.page)) &&
+      row.entries.every((entry) => isOnPage(entry, turned(pageRect(batch.page), row.axis))) &&
       !hasLostPlace(row, batch, area));
   return isDone
     ? row.slots[0].flatMap((main) => (main ? standing(main.info, batch) : []))
@@ -184,7 +185,7 @@ function evenedOut(row: Row, batch: Batch, area?: PxRect): OpRecord[] {
   const ops = [
     ...movedEntries(next),
     ...mains.flatMap((main, at) => {
-      if (row.axis.isColumn || h - main.box.h <= EVEN_PX || isPicture(main.info)) return [];
+      if (row.axis.isColumn || h - main.box.h <= EVEN_PX || isPicture(main.info, batch)) return [];
       // In a group, the panel becomes as high as the group.
       return [main.info, ...membersOf(main.info, batch)].map((info) => {
         const box = boxAt(next, main, info, at);
@@ -192,7 +193,7 @@ function evenedOut(row: Row, batch: Batch, area?: PxRect): OpRecord[] {
         return placing(batch, info, isWhole ? { ...box, h } : box, { el: info.id, group: info.groupId });
       });
     }),
-    ...linkChanges(next),
+    ...linkChanges(next).shaping,
     ...spanChanges(next),
     ...renumbered(next),
     ...onOneLine(keptTexts(next), batch.page, batch.slide),
@@ -217,9 +218,9 @@ function placesOf(row: Row, batch: Batch, area: PxRect | undefined): Places {
   return { places: spread(room, entries.length, size, gap), columns };
 }
 
-/** Whether no side of an entry is beyond the left or right edge of the page. */
-function isOnPage(entry: PxRect, page: RenderSlide): boolean {
-  return entry.x >= -EVEN_PX && rightOf(entry) <= page.widthPx + EVEN_PX;
+/** Whether no entry begins before the page or ends after it. */
+function isOnPage(entry: PxRect, page: PxRect): boolean {
+  return entry.x >= -EVEN_PX && rightOf(entry) <= rightOf(page) + EVEN_PX;
 }
 
 /** The room of a row on its page, with the places that entries have left at its ends. */
@@ -229,13 +230,13 @@ function roomWithLost(
   { w, gap }: { readonly w: number; readonly gap: number },
   area: PxRect | undefined,
 ): PxRect {
-  const bounds = unionRect(entries) ?? pageRect(page);
-  if (!isOnPage(bounds, page)) {
-    const room =
-      unionRect([...(area ? [area] : []), ...entries.filter((entry) => isOnPage(entry, page))]) ?? pageRect(page);
+  const whole = turned(pageRect(page), axis);
+  const bounds = unionRect(entries) ?? whole;
+  if (!isOnPage(bounds, whole)) {
+    const room = unionRect([...(area ? [area] : []), ...entries.filter((entry) => isOnPage(entry, whole))]) ?? whole;
     // The end that is on the page stays where it is.
     const x = bounds.x >= -EVEN_PX && bounds.x < rightOf(room) ? bounds.x : room.x;
-    const end = rightOf(bounds) <= page.widthPx + EVEN_PX && rightOf(bounds) > x ? rightOf(bounds) : rightOf(room);
+    const end = rightOf(bounds) <= rightOf(whole) + EVEN_PX && rightOf(bounds) > x ? rightOf(bounds) : rightOf(room);
     return { ...bounds, x, w: end - x };
   }
   // A row in the middle of the page is complete.

@@ -8,7 +8,6 @@ import {
   bottomOf,
   centreInside,
   collectNodeInfos,
-  hasText,
   intersectionArea,
   median,
   type NodeInfo,
@@ -19,6 +18,7 @@ import {
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import {
   type Axis,
+  hasWords,
   isAlike,
   isNear,
   middleOf,
@@ -129,7 +129,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
       if (!part || !box || !next) return at === mains.length - 1 || (at + 1) % columns === 0;
       const middle = (middleOf(box) + middleOf(next)) / 2;
       const isBetween = Math.abs(middleOf(part.box) - middle) <= BETWEEN * distance;
-      return !hasText(part.info) && (isBetween || part.box.x >= rightOf(box) - SAME_PX);
+      return !hasWords(part.info) && (isBetween || part.box.x >= rightOf(box) - SAME_PX);
     });
   const links = whole.filter(isLink);
   const slots = whole.filter((slot) => !links.includes(slot) && slot.filter(Boolean).length > 1);

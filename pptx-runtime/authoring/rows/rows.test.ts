@@ -372,3 +372,186 @@ test.each([
   expect(topics.map((topic, at) => ends[at]! - topic.y - topic.h >= gap)).toEqual(Array(6).fill(true));
   expect(numbers.map(({ y }, at) => Math.abs(y - topics[at]!.y) <= 1)).toEqual(Array(6).fill(true));
 });
+
+const gone = (...ids: number[]) => ids.map((id) => ({ op: "deleteElement", target: { slide: "s_1", el: `e_${id}` } }));
+
+/** Boxes with lines between them that are attached to their sides. */
+const attached: Shapes = (at) => [
+  text(10 + 10 * at, [60 + 230 * at, 200, 180, 80], ["Plan", "Try", "Sell", "Check"][at]!, { px: 24, fill: "DBEAFE" }),
+  ...(at < 3 ? [connector(15 + 10 * at, [240 + 230 * at, 240, 50, 0], 10 + 10 * at, 20 + 10 * at)] : []),
+];
+
+function connector(id: number, box: [number, number, number, number], from: number, to: number): string {
+  return panel(id, box, "64748B", { preset: "straightConnector1" })
+    .replaceAll("p:sp>", "p:cxnSp>")
+    .replaceAll("p:nvSpPr>", "p:nvCxnSpPr>")
+    .replace(
+      "<p:cNvSpPr/>",
+      `<p:cNvCxnSpPr><a:stCxn id="${from}" idx="3"/><a:endCxn id="${to}" idx="1"/></p:cNvCxnSpPr>`,
+    )
+    .replace(
+      /<a:solidFill>.*<\/a:solidFill>/,
+      '<a:ln w="12700"><a:solidFill><a:srgbClr val="64748B"/></a:solidFill></a:ln>',
+    );
+}
+
+const step = added("rect", [980, 200, 180, 80], ["Learn"]);
+const line = { op: "addElement", kind: "lineArrow", offset: { x: 930, y: 240, cx: 50, cy: 0 } };
+
+test.each<[string, object[][], number]>([
+  ["added with its line", [[step, line]], 5],
+  ["added before its line", [[step], [line]], 5],
+  ["deleted with its line", [gone(20, 25)], 3],
+  ["deleted before its line", [gone(20)], 3],
+  [
+    "deleted while others get its place",
+    [
+      [
+        ...gone(20),
+        ...[30, 40].map((id, at) => ({
+          op: "setTransform",
+          target: { slide: "s_1", el: `e_${id}` },
+          box: { x: 290 + 230 * at, y: 200, cx: 180, cy: 80 },
+        })),
+      ],
+    ],
+    3,
+  ],
+])("between all steps is one line that stays attached to them, after one is %s", async (_, calls, count) => {
+  const moved = { op: "setTransform", target: { slide: "s_1", el: "e_10" }, box: { x: 40, y: 200, cx: 180, cy: 80 } };
+  const infos = (await edited(attached, 4, ...calls, [moved])).toSorted((a, b) => a.x - b.x);
+  const [boxes, lines] = [infos.filter(({ text }) => text), infos.filter(({ text }) => !text)];
+  expect(boxes).toHaveLength(count);
+  const ends = lines.flatMap(({ x, w }) => [x, x + w]);
+  const sides = boxes.slice(1).flatMap(({ x }, at) => [boxes[at]!.x + boxes[at]!.w, x]);
+  expect(ends).toHaveLength(sides.length);
+  expect(Math.max(...ends.map((end, at) => Math.abs(end - sides[at]!)))).toBeLessThan(1.5);
+});
+
+/** Cards with a symbol, which is a text, a drawn shape, or a member of the card's group. */
+const SYMBOLS: Record<string, (id: number, x: number, at: number) => string[]> = {
+  text: (id, x, at) => [text(id, [x + 20, 210, 50, 50], "★☎✉"[at]!, { px: 40 })],
+  shape: (id, x, at) => [panel(id, [x + 20, 210, 50, 50], "2563EB", { preset: ["heart", "sun", "moon"][at]! })],
+};
+const symbolCards =
+  (kind: string, isGrouped: boolean): Shapes =>
+  (at) => {
+    const x = 60 + 290 * at;
+    const parts = [
+      panel(11 + 10 * at, [x, 190, 270, 260], "F1F5F9"),
+      ...SYMBOLS[kind]!(12 + 10 * at, x, at),
+      text(13 + 10 * at, [x + 20, 280, 230, 30], ["Fast", "Cheap", "Clear"][at]!, { px: 24 }),
+    ];
+    return isGrouped ? [group(10 + 10 * at, [x, 190, 270, 260], ...parts)] : parts;
+  };
+
+test.each([
+  ["text", false],
+  ["shape", false],
+  ["shape", true],
+])(
+  "a new card has the icon that was sent, with it or later, instead of its neighbour's (%s, grouped: %s)",
+  async (kind, isGrouped) => {
+    const card = [
+      added("rect", [930, 190, 270, 260], [], { fill: "#F1F5F9" }),
+      added("textbox", [950, 280, 230, 30], ["Green"]),
+    ];
+    const icon = kind === "text" ? added("textbox", [950, 210, 50, 50], ["☂"]) : added("cloud", [950, 210, 50, 50], []);
+    const areIcons = (infos: Awaited<ReturnType<typeof edited>>) =>
+      infos.filter(({ type, w, h }) => type !== "group" && w === 50 && h === 50);
+    for (const calls of [[[...card, icon]], [card, [icon]]]) {
+      const infos = await edited(symbolCards(kind, isGrouped), 3, ...calls);
+      expect(areIcons(infos)).toHaveLength(4);
+      expect(textsIn(infos).filter((words) => words === "Green")).toHaveLength(1);
+      if (kind === "text") expect(areIcons(infos).map((info) => info.text)).toEqual(["★", "☎", "✉", "☂"]);
+      expect(infos.filter(({ type }) => type === "group")).toHaveLength(isGrouped ? 4 : 0);
+    }
+  },
+);
+
+test("the answer tells where a new card only has its neighbour's icon", async () => {
+  const cards = [0, 1, 2].flatMap(symbolCards("shape", false));
+  const { agent } = await agentOn(buildDeck({ slides: [cards.join("")] }));
+  const ops = [{ ...added("rect", [930, 190, 270, 260], ["Green"]), target: { slide: "s_1" } }];
+  const { notices } = (await agent.call("apply_ops", { ops })).json;
+  expect(notices).toEqual([expect.stringContaining("draw one that fits at 950,210 in 50×50")]);
+});
+
+test.each([[["1", "2", "3", "4"]], [["A", "B", "C", "D"]], [["一", "二", "三", "四"]], [["①", "②", "③", "④"]]])(
+  "steps that count by %j go on so when one is deleted piece by piece, or added",
+  async (signs) => {
+    const counted: Shapes = (at) => [
+      text(10 + 10 * at, [80 + 240 * at, 200, 50, 50], signs[at]!, { px: 24, fill: "1D4ED8", preset: "ellipse" }),
+      text(11 + 10 * at, [60 + 240 * at, 270, 200, 40], ["Plan", "Try", "Sell"][at]!, { px: 20 }),
+    ];
+    const fewer = await edited(counted, 3, gone(20), gone(21));
+    expect(textsIn(fewer)).toEqual([...signs.slice(0, 2), "Plan", "Sell"]);
+    const more = await edited(counted, 3, [added("textbox", [780, 270, 200, 40], ["Check"])]);
+    expect(textsIn(more)).toEqual([...signs, "Plan", "Try", "Sell", "Check"]);
+  },
+);
+
+test("a grid from which an entry is deleted piece by piece keeps its order", async () => {
+  const infos = await edited(iconCards, 4, ...[20, 21, 24, 22, 23].map((id) => gone(id)));
+  expect(textsIn(infos).filter((words) => words.startsWith("Town"))).toEqual(["Town A", "Town C", "Town D"]);
+  expect(infos.find(({ text }) => text === "Town D")).toMatchObject({ x: 184, y: 430 });
+});
+
+/** Cards with a strip at their left edge. */
+const stripes: Shapes = (at) => [
+  panel(10 + 10 * at, [60 + 295 * at, 200, 275, 300], "1E293B"),
+  panel(11 + 10 * at, [60 + 295 * at, 200, 8, 300], "38BDF8"),
+  text(12 + 10 * at, [90 + 295 * at, 220, 220, 40], `Town ${"ABCD"[at]}`, { px: 24 }),
+  text(13 + 10 * at, [90 + 295 * at, 460, 120, 20], "Owner", { px: 14 }),
+];
+
+test("a row closes the gap of a card that is deleted piece by piece, beginning with the card", async () => {
+  const infos = await edited(stripes, 4, ...[20, 21, 22, 23].map((id) => gone(id)));
+  const cards = infos.filter(({ fill, w }) => fill === "#1E293B" && w > 100);
+  const gaps = cards.slice(1).map(({ x }, at) => x - cards[at]!.x - cards[at]!.w);
+  expect(gaps).toHaveLength(2);
+  expect(Math.max(...gaps)).toBeLessThan(40);
+});
+
+test("lists on two panels don't fill each other's gaps", async () => {
+  const lists = [0, 1].flatMap((side) => [
+    panel(5 + side, [60 + 600 * side, 160, 520, 480], "FFFFFF", { stroke: "15803D" }),
+    ...[0, 1, 2].map((at) =>
+      text(10 + 10 * side + at, [100 + 600 * side, 200 + 140 * at, 440, 100], `${side}${"abc"[at]}`, {
+        fill: "DCFCE7",
+      }),
+    ),
+  ]);
+  const infos = await edited((at) => (at === 0 ? lists : []), 1, gone(11));
+  expect(infos.filter(({ text, x }) => text.startsWith("1") && x < 640)).toEqual([]);
+});
+
+test("a timeline keeps its line and dots when an entry is deleted and the next ones get its place", async () => {
+  const sides: Shapes = (at) => [
+    ...(at === 0 ? [panel(5, [60, 358, 1160, 4], "93C5FD")] : []),
+    panel(10 + 10 * at, [150 + 230 * at, 350, 20, 20], "1D4ED8", { preset: "ellipse" }),
+    text(11 + 10 * at, [80 + 230 * at, at % 2 ? 390 : 290, 160, 40], ["May", "June", "July", "August"][at]!, {
+      px: 20,
+    }),
+  ];
+  const left = [2, 3].flatMap((at) => [
+    {
+      op: "setTransform",
+      target: { slide: "s_1", el: `e_${10 + 10 * at}` },
+      box: { x: 150 + 230 * (at - 1), y: 350, cx: 20, cy: 20 },
+    },
+    {
+      op: "setTransform",
+      target: { slide: "s_1", el: `e_${11 + 10 * at}` },
+      box: { x: 80 + 230 * (at - 1), y: at % 2 ? 390 : 290, cx: 160, cy: 40 },
+    },
+  ]);
+  const infos = await edited(sides, 4, [...gone(20, 21), ...left]);
+  expect(infos.filter(({ text }) => !text)).toHaveLength(4);
+  const texts = infos.filter(({ text }) => text).toSorted((a, b) => a.x - b.x);
+  expect(texts.map(({ text, y }) => [text, y])).toEqual([
+    ["May", 290],
+    ["July", 390],
+    ["August", 290],
+  ]);
+});

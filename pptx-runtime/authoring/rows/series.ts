@@ -108,7 +108,7 @@ export function seriesIn(parts: readonly Part[], isColumn: boolean, added: reado
   return [
     ...series,
     ...(isColumn ? [] : stepsIn(parts)),
-    ...kinds.flatMap((kind) => (isColumn ? undefined : gridOf(kind)) ?? byTurns(kind) ?? []),
+    ...kinds.flatMap((kind) => (isColumn ? undefined : gridOf(kind, parts)) ?? byTurns(kind) ?? []),
   ];
 }
 
@@ -171,7 +171,7 @@ export function riseOf(boxes: readonly PxRect[]): number {
 }
 
 /** Lines of equal elements below each other. The last one may be shorter. */
-function gridOf(kind: readonly (readonly Part[])[]): Series | undefined {
+function gridOf(kind: readonly (readonly Part[])[], parts: readonly Part[]): Series | undefined {
   const lines = kind.toSorted(([a], [b]) => (a?.box.y ?? 0) - (b?.box.y ?? 0));
   const [first = []] = lines;
   const isAligned = (line: readonly Part[], at: number) =>
@@ -179,7 +179,12 @@ function gridOf(kind: readonly (readonly Part[])[]): Series | undefined {
     line.every(({ box }, column) => isNear(box.x, first[column]?.box.x ?? 0));
   const distances = neighbours(lines).map(([[one], [next]]) => (next?.box.y ?? 0) - (one?.box.y ?? 0));
   const isGrid = lines.length > 1 && isEven(first) && lines.every(isAligned) && areEven(distances);
-  return isGrid ? { mains: lines.flat(), columns: first.length } : undefined;
+  // Lists on panels of their own, as before and after a change, don't continue each other.
+  const isOnPanels = parts.some(({ box }) => {
+    const inside = lines.flat().filter((main) => main.box !== box && centreInside(main.box, box)).length;
+    return inside > 1 && inside < lines.flat().length;
+  });
+  return isGrid && !isOnPanels ? { mains: lines.flat(), columns: first.length } : undefined;
 }
 
 /** Elements that are in one line and another by turns. */
@@ -187,6 +192,11 @@ function byTurns(kind: readonly (readonly Part[])[]): Series | undefined {
   const mains = alongRow(kind.flat());
   const isInTurn = mains.every((main, at) => at < 2 || isNear(main.box.y, mains[at - 2]?.box.y ?? 0));
   return kind.length === 2 && mains.length > 2 && isInTurn && isEven(mains) ? inOneLine(mains) : undefined;
+}
+
+/** Whether a text says something. A symbol or an arrow doesn't. */
+export function hasWords({ text }: Pick<NodeInfo, "text">): boolean {
+  return /[\p{L}\p{N}]/u.test(text);
 }
 
 export function isNear(one: number, other: number): boolean {

@@ -40,17 +40,35 @@ export function slotsAround({ mains, columns }: Series, near: readonly Part[], d
 
 /** Makes one slot of two that the entries have by turns, such as the texts above and below a timeline. */
 function joinedTurns(slots: readonly Slot[], mains: readonly Part[]): Slot[] {
-  const isTurn = (slot: Slot, turn: number) => slot.every((part, at) => (part !== undefined) === (at % 2 === turn));
-  const pairs = slots.flatMap((first) => {
-    const second = slots.find((slot) => isTurn(first, 0) && isTurn(slot, 1) && areAligned(first, slot, mains));
-    return second && mains.length > 2 ? [[first, second] as const] : [];
-  });
-  const left = slots.filter((slot) => !pairs.some((pair) => pair.includes(slot)));
-  return [...left, ...pairs.map(([first, second]) => first.map((part, at) => part ?? second[at]))];
+  const isTurn = (slot: Slot, turn: number) => slot.some(Boolean) && slot.every((part, at) => !part || at % 2 === turn);
+  // An agent may have deleted one of the elements before the rest of its entry.
+  const areAll = (...pair: Slot[]) => pair.flat().filter(Boolean).length >= mains.length - 1;
+  const joined = new Map<Slot, Slot>();
+  for (const first of mains.length > 2 ? slots.filter((slot) => isTurn(slot, 0)) : []) {
+    const open = slots.filter((slot) => isTurn(slot, 1) && ![...joined.values()].includes(slot));
+    const second = bestBy(
+      open.filter((slot) => areAll(first, slot) && differenceBetween(first, slot, mains) <= SAME_PX),
+      (slot) => -sizeDifference(first.find(Boolean), slot.find(Boolean)),
+    );
+    if (second) joined.set(first, second);
+  }
+  const left = slots.filter((slot) => !joined.has(slot) && ![...joined.values()].includes(slot));
+  return [...left, ...[...joined].map(([first, second]) => first.map((part, at) => part ?? second[at]))];
 }
 
-function areAligned([one]: Slot, [, other]: Slot, [first, second]: readonly Part[]): boolean {
-  return one && other && first && second ? differenceAlong(one, first.box, other, second.box) <= SAME_PX : false;
+/** How differently the elements of two slots are placed along the row. */
+function differenceBetween(one: Slot, other: Slot, mains: readonly Part[]): number {
+  const [first, second] = [one, other].map((slot) => {
+    const at = slot.findIndex(Boolean);
+    return { part: slot[at], main: mains[at]?.box };
+  });
+  return first?.part && first.main && second?.part && second.main
+    ? differenceAlong(first.part, first.main, second.part, second.main)
+    : Number.POSITIVE_INFINITY;
+}
+
+function sizeDifference(one: Part | undefined, other: Part | undefined): number {
+  return one && other ? Math.abs(one.info.w - other.info.w) + Math.abs(one.info.h - other.info.h) : 0;
 }
 
 /** The distance between two boxes across the row. */

@@ -10,6 +10,7 @@ import type { NewRow } from "./layout.ts";
 import { areUsual, placesOf } from "./line-places.ts";
 import type { EntryNumbers } from "./numbers.ts";
 import type { Row } from "./row.ts";
+import { hasWords } from "./series.ts";
 
 type Paragraph = Record<string, unknown>;
 
@@ -27,7 +28,9 @@ export function wordsFor(
   place: number,
 ): EntryWords {
   const number = leaves.find(({ info }) => numbers?.infos.includes(info));
-  const texts = leaves.filter((leaf) => hasText(leaf.info) && leaf !== number);
+  // Words don't go where the others have a symbol, unless they are drawn there.
+  const isText = ({ info, role }: Leaf) => hasWords(info) || drawn.some((own) => own.role === role);
+  const texts = leaves.filter((leaf) => hasText(leaf.info) && leaf !== number && isText(leaf));
   const written = drawn.flatMap(({ op, role, isWhole }) => {
     const lines = number && numbers ? withoutNumber(linesOf(op), numbers, place) : linesOf(op);
     return lines.length > 0 ? [{ lines, own: isWhole ? undefined : role, role }] : [];
@@ -122,7 +125,7 @@ function withoutNumber(lines: readonly Paragraph[], numbers: EntryNumbers, place
  * The lines of an op, each as a paragraph. Their looks are those of the copied text, except for words that the agent has
  * set off from the others.
  */
-function linesOf(op: OpRecord): Paragraph[] {
+export function linesOf(op: OpRecord): Paragraph[] {
   return paragraphsOf(withBullets(op)).flatMap((paragraph): Paragraph[] => {
     const runs = runsOf(paragraph);
     const [run, another] = runs;

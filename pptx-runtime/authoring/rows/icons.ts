@@ -1,0 +1,138 @@
+/**
+ * Finds what the entries of a row show besides their words: pictures, symbols and drawn icons. A new entry has these from
+ * its neighbour, unless the agent draws its own.
+ */
+import { areaOf, centreInside, hasText, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
+import { LINE_KINDS } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import type { PxRect, RenderNode } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { boxesOf, textOf } from "../drawn/sent-texts.ts";
+import { type Batch, membersOf, offsetOf } from "./batch.ts";
+import { type Leaf, leavesOf } from "./joining.ts";
+import type { Row } from "./row.ts";
+import { hasWords, turned } from "./series.ts";
+
+/** How much larger an icon may be than the one in whose place it is. */
+const LARGER = 2.5;
+
+/** The icons by which an entry differs from others. Those that all entries share fit a new one as well. */
+export function ownIcons(row: Row, entry: number, batch: Batch): Leaf[] {
+  const peers = row.entries.flatMap((_, at) => iconsOf(row, at, batch));
+  return iconsOf(row, entry, batch).filter(({ info, role }) => {
+    const own = shownBy(info, batch);
+    return peers.some((peer) => peer.role === role && shownBy(peer.info, batch) !== own);
+  });
+}
+
+/** The icons that another entry has as well, although they differ in the row. */
+function repeatedIcons(row: Row, entry: number, batch: Batch): Leaf[] {
+  const others = row.entries.flatMap((_, at) => (at === entry ? [] : iconsOf(row, at, batch)));
+  return ownIcons(row, entry, batch).filter(({ info, role }) => {
+    const own = shownBy(info, batch);
+    return others.some((other) => other.role === role && shownBy(other.info, batch) === own);
+  });
+}
+
+/**
+ * Lets icons that the agent draws replace those that an entry has from its neighbour. It may send them after the entry,
+ * whose answer tells it that they are repeated.
+ */
+export function replacedIcons(rows: readonly Row[], batch: Batch, taken: ReadonlyMap<OpRecord, OpRecord>) {
+  const { sent, deleted, slide } = batch;
+  const drawn = boxesOf(sent).filter(([op]) => isIcon(op) && !taken.has(op));
+  const repeated = (drawn.length > 0 ? rows : []).flatMap((row) =>
+    row.entries.flatMap((entry, at) =>
+      repeatedIcons(row, at, batch).map((icon) => ({ ...icon, entry: turned(entry, row.axis) })),
+    ),
+  );
+  const icons = [...new Map(repeated.map((icon) => [icon.info, icon])).values()];
+  const ops = new Map<OpRecord, OpRecord>();
+  const shaping: OpRecord[] = [];
+  const inGroups = new Map<NodeInfo, Map<NodeInfo, string[]>>();
+  for (const { info, part, entry } of icons.filter((icon) => !deleted.has(icon.info))) {
+    const own = drawn.filter(([op, box]) => !ops.has(op) && isIconIn(op, box, info, entry));
+    if (own.length === 0) continue;
+    for (const [op, box] of own)
+      ops.set(op, { ...op, offset: offsetOf(movedAlong(box, box, info)), clientRef: iconName(op, batch) });
+    const names = own.map(([op]) => `@${iconName(op, batch)}`);
+    if (part.info === info) shaping.push({ op: "deleteElement", target: { slide, el: info.id } });
+    else inGroups.set(part.info, new Map([...(inGroups.get(part.info) ?? []), [info, names]]));
+  }
+  const regrouping = [...inGroups].flatMap(([group, replaced]) => regrouped(batch, group, replaced, ({ id }) => id));
+  return { ops, shaping, regrouping };
+}
+
+/** The reference to an icon that the agent draws. */
+export function iconName(op: OpRecord, { page, sent }: Batch): string {
+  return String(op.clientRef ?? `icon-${page.slideId}-${sent.indexOf(op)}`);
+}
+
+/** A box that keeps its place beside another one, which moves. */
+export function movedAlong(box: PxRect, from: PxRect, to: PxRect): PxRect {
+  return {
+    ...box,
+    x: box.x + to.x + to.w / 2 - from.x - from.w / 2,
+    y: box.y + to.y + to.h / 2 - from.y - from.h / 2,
+  };
+}
+
+/**
+ * Puts other icons into a group. Its members can't be deleted while they are in it. `replaced` has the elements that ops
+ * name as the new icons.
+ */
+export function regrouped(
+  batch: Batch,
+  group: NodeInfo,
+  replaced: ReadonlyMap<NodeInfo, readonly string[]>,
+  nameOf: (info: NodeInfo) => string,
+): OpRecord[] {
+  const members = membersOf(group, batch);
+  const { slide } = batch;
+  const els = members.flatMap((info) => replaced.get(info) ?? nameOf(info));
+  return [
+    { op: "ungroupElement", target: { slide, el: nameOf(group) } },
+    ...[...replaced.keys()].map((info) => ({ op: "deleteElement", target: { slide, el: nameOf(info) } })),
+    // Only single elements can be grouped.
+    ...(members.some(({ type }) => type === "group") ? [] : [{ op: "groupElements", target: { slide }, els }]),
+  ];
+}
+
+/** Whether an op draws an icon in the place of another one. It may be elsewhere in an `entry` that was moved meanwhile. */
+export function isIconIn(op: OpRecord, box: PxRect, place: PxRect, entry = place): boolean {
+  const by = Math.sqrt(areaOf(box) / areaOf(place));
+  return isIcon(op) && by <= LARGER && by >= 1 / LARGER && centreInside(box, entry);
+}
+
+function isIcon({ op, kind, paragraphs }: OpRecord): boolean {
+  const isShape = op === "addElement" && !LINE_KINDS.has(String(kind));
+  return op === "addPicture" || (isShape && !hasWords({ text: textOf(paragraphs) }));
+}
+
+/** The elements of an entry without words on which nothing else of it lies. */
+export function iconsOf(row: Row, entry: number, batch: Batch): Leaf[] {
+  const leaves = row.slots.flatMap((slot, at): Leaf[] => {
+    const part = slot[entry];
+    if (!part) return [];
+    // An icon may consist of several shapes.
+    const isDrawn =
+      part.info.type === "group" && !slot.some((each) => each && membersOf(each.info, batch).some(hasText));
+    return isDrawn
+      ? [{ info: part.info, part, role: `${at}` }]
+      : leavesOf(row, entry, batch).filter((leaf) => leaf.part === part);
+  });
+  const isGround = ({ info }: Leaf) =>
+    info.type !== "picture" &&
+    leaves.some((other) => areaOf(other.info) < areaOf(info) && centreInside(other.info, info));
+  return leaves.filter((leaf) => !hasWords(leaf.info) && !isGround(leaf));
+}
+
+/** What somebody sees in an icon, whatever its size and colour. */
+function shownBy({ id, text }: NodeInfo, { page }: Batch): string {
+  const drawingOf = (node: RenderNode | undefined): string => {
+    if (node?.type === "picture") return String(node.dataUrl);
+    if (node?.type === "group") return node.children.map(drawingOf).join();
+    return node && isShapeNode(node) ? String(node.presetGeometry ?? node.pathData) : "";
+  };
+  return text.trim() || drawingOf(nodeIndex(page).get(id));
+}
