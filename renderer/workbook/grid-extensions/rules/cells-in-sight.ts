@@ -1,6 +1,7 @@
 /** Tracks the visible cells of the shown sheet, with a margin so that most scrolling changes nothing. */
 import { areaHolds, type CellArea } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, visibleRange } from "../../grid/index.ts";
+import "@univerjs/sheets-ui/facade";
 
 export interface Sight {
   readonly unitId: string;
