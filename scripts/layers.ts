@@ -24,6 +24,7 @@ const LAYERS = [
   "ooxml",
   "machine",
   "ai-core",
+  "pptx-runtime/records",
   "pptx-runtime/file/xml",
   "pptx-runtime/file/package",
   "pptx-runtime/file/model",
@@ -208,7 +209,7 @@ const ALL_LAYERS = ["shared", ...LAYERS, "entry.ts"];
 
 /** The layers that pages can load completely. Of any other layer, they can only load its module `portable.ts`. */
 const FOR_PAGES =
-  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|numbers|book)|pptx-runtime\/(paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
+  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|numbers|book)|pptx-runtime\/(records|paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
 
 /**
  * Matches tests, benchmarks, their helpers and scripts. They may import anything, but the program can't import them.

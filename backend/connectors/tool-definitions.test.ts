@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { definitionOf } from "./tool-definitions.ts";
 
-test("a model gets a schema that every provider takes, and the tool its own names", () => {
+test("a model gets a schema that every provider accepts, and the tool gets its arguments under their own names", () => {
   const inputSchema: JsonObject = {
     type: "object",
     properties: {

@@ -14,7 +14,7 @@ function examples(): string {
   return folder;
 }
 
-test("templates are found by their occasion, by what they give and by words, with agents and skills that there are", async () => {
+test("templates are found by category, product and keyword, and name only agents and skills that exist", async () => {
   const { client } = await startRig({ examplesFolder: examples() });
   const find = async (query: object) => (await client.call("inspirationTemplates", { query })).data;
   const all = await find({});

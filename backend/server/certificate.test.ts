@@ -9,6 +9,7 @@ import { obtainCertificate } from "./certificate.ts";
 test.each([
   ["2027-06-01", true],
   ["2028-05-01", false],
+  // A computer whose clock starts years ago, since its battery is empty.
   ["2001-01-01", true],
 ])("on %s, a certificate of May 2027 is kept: %s, and the one in use is valid", async (date, isKept) => {
   const dataRoot = mkdtempSync(join(tmpdir(), "quorvel-certificate-"));

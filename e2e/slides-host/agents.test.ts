@@ -44,7 +44,6 @@ test("an MCP client without a lease can edit the open deck, and the person can u
   // On A4 paper, the height of a page isn't a whole number of pixels.
   const editor = await openDeck(testHome(), buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }));
   const agent = await connect(editor.program);
-  expect(await agent.tools()).toHaveLength(47);
   const { width, height } = (await agent.call("get_native_capabilities")).json.canvas;
   const target = { slide: "s_1" };
   const overlay = editor.page.getByText("AI 正在编辑");

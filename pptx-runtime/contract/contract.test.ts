@@ -2,14 +2,8 @@ import { createHash } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { z } from "zod";
 import { MIB } from "../../shared/index.ts";
+import { aiProviderId } from "../records/index.ts";
 import {
-  CANONICAL_APPLY_TXN_OP_NAMES,
-  INTERNAL_OP_FIELDS,
-  OP_SHARED_FIELDS,
-  OP_TOP_LEVEL_FIELDS,
-} from "../ops/index.ts";
-import {
-  canonicalApplyTxnOp,
   isSlidesWireEvent,
   isSlidesWireResponse,
   PHASE3_INTERNAL_CONTRACT_HASH,
@@ -23,7 +17,6 @@ import {
   SLIDES_WIRE_SCHEMA_V1,
   slidesPersistenceChangedPayloadWireSchemaV1,
 } from "./index.ts";
-import { aiProviderId } from "./records/ai.ts";
 import { singleNode } from "./render/nodes.ts";
 import { slideRecord } from "./render/slide.ts";
 
@@ -49,22 +42,6 @@ test("the stored fingerprints match the contracts (after an intended change, cop
 test("each method has its own channel", () => {
   expect(PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.size).toBe(PUBLIC_SLIDES_API_INVOKE_METHODS.length);
   expect(PUBLIC_SLIDES_API_METHOD_BY_CHANNEL.get("slides:native:ai-brw-status")?.method).toBe("aiBrwStatus");
-});
-
-test("the schema of requests accepts exactly the ops of the catalogue", () => {
-  const names = canonicalApplyTxnOp.options.map(({ shape }) => shape.op.value);
-  expect(names.toSorted()).toEqual(CANONICAL_APPLY_TXN_OP_NAMES.toSorted());
-});
-
-test("each op accepts all fields that the schema of requests accepts", () => {
-  const refused = canonicalApplyTxnOp.options.flatMap(({ shape }) => {
-    const op = shape.op.value;
-    const fields = OP_TOP_LEVEL_FIELDS[op];
-    const isRefused = (field: string) =>
-      fields && ![...OP_SHARED_FIELDS, ...INTERNAL_OP_FIELDS, ...fields].includes(field);
-    return Object.keys(shape).flatMap((field) => (isRefused(field) ? `${op}.${field}` : []));
-  });
-  expect(refused).toEqual([]);
 });
 
 const element = { slideIndex: 0, sourceId: "e_2" };

@@ -1,14 +1,26 @@
 /** The events that the main process sends to pages. */
 import type { z } from "zod";
+import {
+  aiStreamChunk,
+  args,
+  audienceWish,
+  emptyArgs,
+  filePath,
+  flag,
+  historyState,
+  label,
+  language,
+  menuCommand,
+  nonNegativeInteger,
+  record,
+  showInkEvent,
+  showSyncState,
+  sizeEmu,
+  theme,
+} from "../records/index.ts";
 import { accepts } from "./accepts.ts";
-import { aiStreamChunk } from "./records/ai.ts";
-import { historyState } from "./records/deck.ts";
-import { sizeEmu } from "./records/geometry.ts";
-import { openResult } from "./records/results.ts";
-import { args, emptyArgs, filePath, flag, label, nonNegativeInteger, record } from "./records/scalars.ts";
-import { language, menuCommand, theme } from "./records/shell.ts";
-import { audienceWish, showInkEvent, showSyncState } from "./records/show.ts";
 import { renderSlidesWireSchemaV1 } from "./render/slide.ts";
+import { openResult } from "./results.ts";
 
 const changedDeck = record({
   slides: renderSlidesWireSchemaV1,

@@ -1,4 +1,55 @@
 /** The contract between the slides page and the main process. Pages load it, so it uses nothing of Node. */
+
+export type {
+  AgentMessage,
+  AgentToolCall,
+  AgentToolDef,
+  AiProviderConfig,
+  AiProviderId,
+  AiSettings,
+  AiStreamChunk,
+  AnimationEffect,
+  AnimationInput,
+  AnimationItem,
+  AudienceDirection,
+  AudienceWish,
+  CanonicalFill,
+  CanonicalStroke,
+  ChartKind,
+  ChartSeries,
+  EditParagraph,
+  EditRun,
+  Effects,
+  Fill,
+  LinkTarget,
+  ParagraphPatch,
+  SectionInfo,
+  ShowInkEvent,
+  ShowMedia,
+  ShowSyncState,
+  SlideComment,
+  StrokeStyle,
+  TextBodyProps,
+  TransitionKind,
+} from "../records/index.ts";
+export {
+  CREDENTIAL_SENTINEL_PREFIX,
+  type CropRect,
+  type EditableParagraph,
+  type EditableRun,
+  type EditableText,
+  editableText,
+  type JsonValue,
+  type Language,
+  language,
+  MAX_FAILURE_TEXT_LENGTH,
+  type MenuCommand,
+  type SearchableText,
+  type SizeEmu,
+  shapeAdjust,
+  type TextAddress,
+  type Theme,
+} from "../records/index.ts";
 export type { RenderNode, RenderSlide } from "../render/index.ts";
 export { accepts } from "./accepts.ts";
 export { COMMENT_AUTHOR } from "./comment-author.ts";
@@ -9,8 +60,6 @@ export * from "./ipc/index.ts";
 export type { MethodTrait } from "./methods/entry.ts";
 export * from "./methods/manifest.ts";
 export * from "./methods/table.ts";
-export type { CanonicalFill, CanonicalStroke } from "./ops/op-record.ts";
-export * from "./ops/transaction.ts";
 export {
   PRINT_LAYOUTS,
   PRINT_ORIENTATIONS,
@@ -20,39 +69,7 @@ export {
 } from "./print/layouts.ts";
 export { buildPrintDocumentHtml, type PrintDocumentOptions } from "./print/print-html.ts";
 export { parsePrintRange } from "./print/range.ts";
-export type {
-  AgentMessage,
-  AgentToolCall,
-  AgentToolDef,
-  AiProviderConfig,
-  AiProviderId,
-  AiSettings,
-  AiStreamChunk,
-} from "./records/ai.ts";
-export { CREDENTIAL_SENTINEL_PREFIX } from "./records/ai.ts";
-export type { ChartKind, ChartSeries } from "./records/charts.ts";
-export type {
-  AnimationEffect,
-  AnimationInput,
-  AnimationItem,
-  SectionInfo,
-  SlideComment,
-  TransitionKind,
-} from "./records/deck.ts";
-export {
-  type EditableParagraph,
-  type EditableRun,
-  type EditableText,
-  editableText,
-  type SearchableText,
-  type TextAddress,
-} from "./records/editable-text.ts";
-export { type CropRect, type SizeEmu, shapeAdjust } from "./records/geometry.ts";
-export type { Effects, Fill, StrokeStyle } from "./records/paint.ts";
-export type { OpenResult, SaveResponse } from "./records/results.ts";
-export { type JsonValue, MAX_FAILURE_TEXT_LENGTH } from "./records/scalars.ts";
-export { type Language, language, type MenuCommand, type Theme } from "./records/shell.ts";
-export type { AudienceDirection, AudienceWish, ShowInkEvent, ShowMedia, ShowSyncState } from "./records/show.ts";
-export type { EditParagraph, EditRun, LinkTarget, ParagraphPatch, TextBodyProps } from "./records/text.ts";
 export { renderNodeWireSchemaV1, renderSlidesWireSchemaV1, renderSlideWireSchemaV1 } from "./render/slide.ts";
 export { renderFillWireSchemaV1 } from "./render/styles.ts";
+export type { OpenResult, SaveResponse } from "./results.ts";
+export * from "./transaction.ts";

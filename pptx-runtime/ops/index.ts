@@ -4,7 +4,7 @@
  */
 export { CANONICAL_APPLY_TXN_OP_NAMES, opUsage, opVocabulary } from "./catalogue/listings.ts";
 export { GROUP_ORDER, type OpDoc, type OpGroup } from "./catalogue/op-doc.ts";
-export { OP_DOCS } from "./catalogue/op-docs.ts";
+export { isOpName, OP_DOCS, OP_NAMES, type OpName, type OpWithoutExample } from "./catalogue/op-docs.ts";
 export { normalizeOpColors } from "./checks/colors.ts";
 export {
   INTERNAL_OP_FIELDS,
@@ -18,7 +18,6 @@ export {
 export { type EditScript, mapScriptOps, type ScriptBox, type ScriptEdit, type ScriptStyle } from "./edit-script.ts";
 export { GuidedError } from "./guided-error.ts";
 export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf } from "./op.ts";
-export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
 export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
 export { joinedLines, placesOf, sourceLines } from "./ops/soft-lines.ts";
 export { continuableLines, withSubPoints } from "./ops/sub-points.ts";

@@ -1,7 +1,6 @@
 /** The types of ops: the record that is sent, and the definition that carries it out. */
 import { isRecord } from "../../shared/index.ts";
 import type { OpenedPptx, SlideElement, SlideModel } from "../file/index.ts";
-import type { OpName } from "./op-names.ts";
 
 /** An op as it was sent. Only its name is certain; every other field is unchecked. Lengths are EMU. */
 export interface OpRecord {
@@ -52,28 +51,36 @@ export interface OpOutcome {
  */
 export type MutationScope = "slide" | "deck" | "global";
 
-interface OpDefinition<Checked> {
-  readonly name: OpName;
+/** What the workspace and the agents' server need to know about an op. */
+interface OpTraits {
   readonly scope: MutationScope;
   /** Whether the op handles `unread` parts itself. For any other op, these are read first. */
-  readonly leavesUnread?: boolean;
+  readonly leavesUnread?: true;
+  /**
+   * Whether the op names lines, cells or points by their places, or replaces a text or a list. It would do something
+   * else if others had changed the element. All other ops set a value, or concern an element or a slide as a whole.
+   */
+  readonly buildsOnContent?: true;
+  /** Whether the op sets colours. If a person chooses one of the theme, it is stored as a reference. */
+  readonly setsColors?: true;
+  /** Whether agents are told the new state, since it isn't visible on the page. */
+  readonly answersState?: true;
+}
+
+interface OpDefinition<Checked> extends OpTraits {
   /** Resolves the target and reads the fields, or throws. Changes nothing in the deck. */
   validate(op: OpRecord, ctx: OpContext): Checked;
   /** Makes the change. `checked` comes from `validate` on the same deck, immediately before. */
   apply(checked: Checked, ctx: OpContext, op: OpRecord): OpOutcome;
 }
 
-export interface RegisteredOp {
-  readonly name: OpName;
-  readonly scope: MutationScope;
-  readonly leavesUnread: boolean;
+export interface RegisteredOp extends OpTraits {
   /** Runs twice in a transaction, on the planning fork and on the real deck, and must do the same on both. */
   run(op: OpRecord, ctx: OpContext): OpOutcome;
 }
 
-export function defineOp<Checked>(definition: OpDefinition<Checked>): RegisteredOp {
-  const { name, scope, leavesUnread = false, validate, apply } = definition;
-  return { name, scope, leavesUnread, run: (op, ctx) => apply(validate(op, ctx), ctx, op) };
+export function defineOp<Checked>({ validate, apply, ...traits }: OpDefinition<Checked>): RegisteredOp {
+  return { ...traits, run: (op, ctx) => apply(validate(op, ctx), ctx, op) };
 }
 
 export function isOpRecord(value: unknown): value is OpRecord {

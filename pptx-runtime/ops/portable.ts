@@ -3,7 +3,7 @@
  * charts. It imports nothing of Node.
  */
 export { opUsage } from "./catalogue/listings.ts";
-export { OP_DOCS } from "./catalogue/op-docs.ts";
+export { isOpName, OP_DOCS, type OpFields, type PublicOpName } from "./catalogue/op-docs.ts";
 export {
   KNOWN_OP_FIELDS,
   nearMissKey,
@@ -13,7 +13,6 @@ export {
 } from "./checks/op-keys.ts";
 export { GuidedError } from "./guided-error.ts";
 export { type OpRecord, targetOf } from "./op.ts";
-export { isOpName } from "./op-names.ts";
 export { distinctMarks, expandMarks, MARK_DISTANCES, NEAR_NEUTRAL_CHROMA } from "./ops/charts/mark-colors.ts";
 export { chartTextSizeFor } from "./ops/charts/text-size.ts";
 export { countedAsSent } from "./transaction/failures.ts";

@@ -1,8 +1,8 @@
 /** All ops by their names. A family of ops is one module under `ops/`, and is listed here. */
-import { OP_DOCS } from "./catalogue/op-docs.ts";
+import { SUPPORTED_OPS } from "./catalogue/listings.ts";
+import type { OpName } from "./catalogue/op-docs.ts";
 import { GuidedError } from "./guided-error.ts";
 import type { MutationScope, RegisteredOp } from "./op.ts";
-import { OP_NAMES } from "./op-names.ts";
 import { APPEARANCE_OPS } from "./ops/appearance.ts";
 import { ARRANGEMENT_OPS } from "./ops/arrangement.ts";
 import { CHART_OPS } from "./ops/charts/chart-ops.ts";
@@ -19,31 +19,30 @@ import { SLIDE_PROPERTY_OPS } from "./ops/slides/slide-property-ops.ts";
 import { TABLE_OPS } from "./ops/tables/table-ops.ts";
 import { TEXT_OPS } from "./ops/text.ts";
 
-const FAMILIES: readonly (readonly RegisteredOp[])[] = [
-  TEXT_OPS,
-  PLACEMENT_OPS,
-  ARRANGEMENT_OPS,
-  GEOMETRY_OPS,
-  PAINT_OPS,
-  APPEARANCE_OPS,
-  EFFECT_OPS,
-  INSERT_OPS,
-  TABLE_OPS,
-  CHART_OPS,
-  SLIDE_LIST_OPS,
-  SLIDE_PROPERTY_OPS,
-  DECK_OPS,
-  SECTION_OPS,
-  THEME_OPS,
-];
+const OPS: Readonly<Record<OpName, RegisteredOp>> = {
+  ...TEXT_OPS,
+  ...PLACEMENT_OPS,
+  ...ARRANGEMENT_OPS,
+  ...GEOMETRY_OPS,
+  ...PAINT_OPS,
+  ...APPEARANCE_OPS,
+  ...EFFECT_OPS,
+  ...INSERT_OPS,
+  ...TABLE_OPS,
+  ...CHART_OPS,
+  ...SLIDE_LIST_OPS,
+  ...SLIDE_PROPERTY_OPS,
+  ...DECK_OPS,
+  ...SECTION_OPS,
+  ...THEME_OPS,
+};
 
-export const REGISTRY: ReadonlyMap<string, RegisteredOp> = new Map(FAMILIES.flat().map((op) => [op.name, op]));
+export const REGISTRY: ReadonlyMap<string, RegisteredOp> = new Map(Object.entries(OPS));
 
 export function lookup(name: string): RegisteredOp {
   const registered = REGISTRY.get(name);
   if (registered) return registered;
-  const supported = OP_NAMES.filter((known) => !OP_DOCS[known].pending && OP_DOCS[known].aiCallable !== false);
-  throw new GuidedError(`unknown op "${name}". Supported ops: [${supported.join(", ")}].`);
+  throw new GuidedError(`unknown op "${name}". Supported ops: [${SUPPORTED_OPS.join(", ")}].`);
 }
 
 export const OP_DOCUMENT_MUTATION_SCOPES: ReadonlyMap<string, MutationScope> = new Map(

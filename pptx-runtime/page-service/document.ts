@@ -9,7 +9,7 @@ import {
   type SlidesMethod,
   type SlidesResult,
 } from "../contract/index.ts";
-import type { OpName, OpRecord } from "../ops/index.ts";
+import { type OpRecord, REGISTRY } from "../ops/index.ts";
 import type { BatchReceipt, DocumentMetrics, ShownDeck } from "../workspace/index.ts";
 import type { Call } from "./call.ts";
 import { unavailable } from "./errors.ts";
@@ -70,25 +70,9 @@ interface CommitOptions {
   readonly isByModel?: boolean;
 }
 
-/** The ops with which a person chooses a colour. If it is one of the theme, it is stored as a reference. */
-const COLORING: ReadonlySet<string> = new Set<OpName>([
-  "addChart",
-  "addElement",
-  "addTable",
-  "setBackground",
-  "setChart",
-  "setEffects",
-  "setFill",
-  "setFont",
-  "setStroke",
-  "setTableCell",
-  "setTableStyle",
-  "setText",
-]);
-
 /** Applies all of the ops or none. In a history batch of the caller, they become part of it. */
 export function mutate(call: Call, ops: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
-  const commands = ops.map((op) => (COLORING.has(op.op) ? { ...op, themed: true } : op));
+  const commands = ops.map((op) => (REGISTRY.get(op.op)?.setsColors ? { ...op, themed: true } : op));
   const runId = call.historyBatches.runId(call.accessToken);
   const expectedRevision = () => metricsOf(call).revision;
   const request = { commands, expectedRevision, runId, shown: call.shown, ...options };

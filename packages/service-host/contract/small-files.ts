@@ -1,6 +1,6 @@
 /**
- * Reads and writes small files as a whole. Only a missing file counts as empty. If one that can't be read at the moment
- * did, the next change would replace its whole content.
+ * Reads and writes small files as a whole. Only a missing file counts as empty. If an unreadable file counted as empty,
+ * too, the next change would replace its whole content.
  */
 import { readFileSync, renameSync } from "node:fs";
 import { readFile, rename } from "node:fs/promises";

@@ -6,6 +6,8 @@
  * meanwhile, `onDeckChanged` follows. The `dataUrl` of a picture is always a `blob:` address. `pictureMediaType` and
  * `readPicture` return its type and content.
  */
+
+import type { SizeEmu } from "../../records/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type {
   Cancelled,
@@ -18,7 +20,6 @@ import type {
 } from "../../workspace/index.ts";
 import type { SlidesApiEvents, SlidesEvent } from "../events.ts";
 import type { SlidesApi, SlidesArg, SlidesMethod, SlidesResult } from "../methods/table.ts";
-import type { SizeEmu } from "../records/geometry.ts";
 import type { DocumentVersion } from "./binding.ts";
 import type { NativeOpenResult, SlidesIpcError, SlidesIpcResult, ViewPatch } from "./controls.ts";
 import type { AddElementAnswer, ApplyTxnAnswer, DirectMutationAck, HistoryBatchAck } from "./direct-edits.ts";

@@ -1,9 +1,10 @@
 /** The methods of the AI panel that the main process handles: models, tools, generated pages and style templates. */
 import { z } from "zod";
 import { MIB } from "../../../shared/index.ts";
-import { agentMessage, agentToolDef, aiSettings } from "../records/ai.ts";
-import { operationResult } from "../records/results.ts";
 import {
+  agentMessage,
+  agentToolDef,
+  aiSettings,
   args,
   between,
   boundedString,
@@ -22,7 +23,8 @@ import {
   shortText,
   url,
   voidResult,
-} from "../records/scalars.ts";
+} from "../../records/index.ts";
+import { operationResult } from "../results.ts";
 import { onPlatform } from "./entry.ts";
 
 const error = failureText.optional();

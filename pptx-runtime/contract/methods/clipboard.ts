@@ -1,8 +1,7 @@
 import { z } from "zod";
-import { atFitWidth, onSlide } from "../records/geometry.ts";
-import { slideAndSources } from "../records/results.ts";
 import {
   args,
+  atFitWidth,
   emptyArgs,
   encodedBytes,
   fileExtension,
@@ -12,12 +11,14 @@ import {
   nonNegativeInteger as index,
   indexOrMinusOne,
   list,
+  onSlide,
   record,
   sourceId,
   sourceIds,
   voidResult,
-} from "../records/scalars.ts";
+} from "../../records/index.ts";
 import { renderSlidesWireSchemaV1 } from "../render/slide.ts";
+import { slideAndSources } from "../results.ts";
 import { edit, method, onPlatform } from "./entry.ts";
 
 /**

@@ -2,16 +2,34 @@
 import { z } from "zod";
 import {
   animationInput,
+  args,
+  atFitWidth,
+  bodyText,
+  boundedString,
+  color,
   commentKey,
   comments,
+  filePath,
+  finiteNumber,
+  fitWidth,
+  flag,
   headerFooter,
+  imageFillMode,
+  nonNegativeInteger as index,
+  indexOrMinusOne,
+  label,
+  list,
+  map,
+  onSlide,
+  record,
   sectionEdits,
   sections,
+  sizeEmu,
+  textSearch,
   themeFonts,
   transitionKind,
-} from "../records/deck.ts";
-import { atFitWidth, onSlide, sizeEmu } from "../records/geometry.ts";
-import { imageFillMode } from "../records/paint.ts";
+  url,
+} from "../../records/index.ts";
 import {
   failure,
   openResult,
@@ -19,25 +37,7 @@ import {
   slideSections,
   renderSlidesNullable as slides,
   slidesAndIndex,
-} from "../records/results.ts";
-import {
-  args,
-  bodyText,
-  boundedString,
-  color,
-  filePath,
-  finiteNumber,
-  fitWidth,
-  flag,
-  nonNegativeInteger as index,
-  indexOrMinusOne,
-  label,
-  list,
-  map,
-  record,
-  url,
-} from "../records/scalars.ts";
-import { textSearch } from "../records/text.ts";
+} from "../results.ts";
 import { edit, method } from "./entry.ts";
 
 const afterSlide = { sourceIndex: index, ...atFitWidth };

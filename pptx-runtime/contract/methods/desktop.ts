@@ -1,17 +1,20 @@
 /** The methods for the application around the editor, its fonts and the slide show. */
 import {
   args,
+  audienceWish,
   boundedString,
   byteArray,
   emptyArgs,
   flag,
   label,
+  language,
   list,
   record,
+  showInkEvent,
+  showSyncState,
+  theme,
   voidResult,
-} from "../records/scalars.ts";
-import { language, theme } from "../records/shell.ts";
-import { audienceWish, showInkEvent, showSyncState } from "../records/show.ts";
+} from "../../records/index.ts";
 import { onPlatform } from "./entry.ts";
 
 const faceId = boundedString(512);

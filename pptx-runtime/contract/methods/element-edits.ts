@@ -2,45 +2,44 @@
 import { z } from "zod";
 import {
   atFitWidth,
-  boxPx,
-  connectorRef,
-  flipAxis,
-  framePx,
-  inGroup,
-  onElement,
-  onSlide,
-  shapeAdjust,
-  stackDirection,
-  transform,
-} from "../records/geometry.ts";
-import { effects, fill, plainStroke, strokeStyle } from "../records/paint.ts";
-import { failure, renderSlideNullable as slide, slideAndSource } from "../records/results.ts";
-import {
   bodyText,
+  boxPx,
+  cellAddress,
   color,
+  connectorRef,
+  editParagraphs,
+  effects,
+  fill,
   finiteNumber,
   flag,
-  list,
-  nonNegative,
-  record,
-  shortText,
-  sourceId,
-  sourceIds,
-} from "../records/scalars.ts";
-import { cellAddress } from "../records/tables.ts";
-import {
-  editParagraphs,
+  flipAxis,
   fontPatch,
   fontSize,
   fontStyle,
+  framePx,
+  inGroup,
   linkTargetNullable,
+  list,
+  nonNegative,
+  onElement,
+  onSlide,
   paragraphPatch,
+  plainStroke,
+  record,
+  shapeAdjust,
+  shortText,
+  sourceId,
+  sourceIds,
+  stackDirection,
+  strokeStyle,
   textAlign,
   textAnchor,
   textBodyProps,
+  transform,
   typing,
-} from "../records/text.ts";
+} from "../../records/index.ts";
 import { renderSlideWireSchemaV1 } from "../render/slide.ts";
+import { failure, renderSlideNullable as slide, slideAndSource } from "../results.ts";
 import { edit } from "./entry.ts";
 
 const onMember = { ...onElement, ...inGroup };

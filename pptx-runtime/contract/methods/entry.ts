@@ -1,6 +1,6 @@
 /** The type of an entry in the method table. */
 import type { z } from "zod";
-import { args, record } from "../records/scalars.ts";
+import { args, record } from "../../records/index.ts";
 
 export type MethodTrait =
   /** May change the document, and so has the revision that it expects. */

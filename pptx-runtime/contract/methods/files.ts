@@ -1,7 +1,5 @@
 /** The methods for opening, saving, exporting and printing. */
 import { z } from "zod";
-import { PRINT_LAYOUTS, PRINT_ORIENTATIONS } from "../print/layouts.ts";
-import { openResult, operationResult, saveResponse } from "../records/results.ts";
 import {
   args,
   bodyText,
@@ -15,7 +13,9 @@ import {
   positive,
   record,
   voidResult,
-} from "../records/scalars.ts";
+} from "../../records/index.ts";
+import { PRINT_LAYOUTS, PRINT_ORIENTATIONS } from "../print/layouts.ts";
+import { openResult, operationResult, saveResponse } from "../results.ts";
 import { method, onPlatform } from "./entry.ts";
 
 const OPENING = ["mutation", "binding", "notInBatch"] as const;

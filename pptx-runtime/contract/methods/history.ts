@@ -1,7 +1,8 @@
 /** The methods for transactions, undo and redo. */
-import { canonicalTxnRequest, canonicalTxnResult } from "../ops/transaction.ts";
-import { renderSlidesNullable as slides } from "../records/results.ts";
-import { args, emptyArgs, flag, nonNegativeInteger } from "../records/scalars.ts";
+
+import { args, emptyArgs, flag, nonNegativeInteger } from "../../records/index.ts";
+import { renderSlidesNullable as slides } from "../results.ts";
+import { canonicalTxnRequest, canonicalTxnResult } from "../transaction.ts";
 import { method } from "./entry.ts";
 
 const snapshotId = nonNegativeInteger;

@@ -1,11 +1,21 @@
 /** The methods for editing masters and layouts. They change the part that was opened last. */
 import { z } from "zod";
-import { placement } from "../records/geometry.ts";
-import { fill, plainStroke } from "../records/paint.ts";
-import { renderSlideNullable as part, renderSlidesNullable } from "../records/results.ts";
-import { args, emptyArgs, filePath, fitWidth, label, list, record, sourceId } from "../records/scalars.ts";
-import { editParagraphs } from "../records/text.ts";
+import {
+  args,
+  editParagraphs,
+  emptyArgs,
+  filePath,
+  fill,
+  fitWidth,
+  label,
+  list,
+  placement,
+  plainStroke,
+  record,
+  sourceId,
+} from "../../records/index.ts";
 import { renderSlideWireSchemaV1 } from "../render/slide.ts";
+import { renderSlideNullable as part, renderSlidesNullable } from "../results.ts";
 import { edit, method } from "./entry.ts";
 
 const masterItem = record({

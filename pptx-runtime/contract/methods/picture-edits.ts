@@ -1,7 +1,4 @@
 import { z } from "zod";
-import { framePx, inGroup, onElement, onSlide, sides } from "../records/geometry.ts";
-import { imageFillMode } from "../records/paint.ts";
-import { renderSlideNullable as slide, slideAndSource, unsupportedPicture } from "../records/results.ts";
 import {
   args,
   encodedBytes,
@@ -10,15 +7,22 @@ import {
   fitWidth,
   flag,
   fraction,
+  framePx,
   hugeText,
+  imageFillMode,
+  inGroup,
   label,
   list,
   nonNegative,
   nonNegativeInteger,
+  onElement,
+  onSlide,
   record,
+  sides,
   sourceId,
   url,
-} from "../records/scalars.ts";
+} from "../../records/index.ts";
+import { renderSlideNullable as slide, slideAndSource, unsupportedPicture } from "../results.ts";
 import { edit, method } from "./entry.ts";
 
 const picture = { base64: encodedBytes, ext: fileExtension };

@@ -1,33 +1,41 @@
 /** The methods that read the document. */
 import { z } from "zod";
-import { canonicalApplyTxnOp, MAX_OPS } from "../ops/transaction.ts";
-import { chartData, colorsByPosition } from "../records/charts.ts";
-import { animationItem, comments, headerFooter, sections, transitionKind } from "../records/deck.ts";
-import { editableText, searchableText, textAddress } from "../records/editable-text.ts";
-import { emuPoint, sizeEmu } from "../records/geometry.ts";
-import { renderSlidesNullable } from "../records/results.ts";
 import {
+  animationItem,
   args,
   bodyText,
   boundedString,
+  chartData,
   color,
+  colorsByPosition,
+  comments,
+  editableText,
   emptyArgs,
+  emuPoint,
   failureText,
   filePath,
   finiteNumber,
   flag,
+  headerFooter,
   nonNegativeInteger as index,
   jsonValue,
   label,
+  linkTarget,
   list,
   longText,
   map,
   record,
+  searchableText,
+  sections,
   shortText,
+  sizeEmu,
   sourceId,
-} from "../records/scalars.ts";
-import { linkTarget } from "../records/text.ts";
+  textAddress,
+  transitionKind,
+} from "../../records/index.ts";
 import { pictureAddress } from "../render/styles.ts";
+import { renderSlidesNullable } from "../results.ts";
+import { canonicalApplyTxnOp, MAX_OPS } from "../transaction.ts";
 import { method } from "./entry.ts";
 
 const ofSlide = args(index);

@@ -1,11 +1,27 @@
 import { z } from "zod";
-import { chartChanges, newChart } from "../records/charts.ts";
-import { atFitWidth, framePx, onElement, onSlide } from "../records/geometry.ts";
-import { lineWidthPt } from "../records/paint.ts";
-import { renderSlideNullable as slide, slideAndNullableSource, slideAndSource } from "../records/results.ts";
-import { flag, label, nonNegative, nonNegativeInteger, shortText } from "../records/scalars.ts";
-import { cellAddress, mergeEdit, structureEdit, tableLook, tableSize } from "../records/tables.ts";
-import { editParagraphs, textAnchor, typing } from "../records/text.ts";
+import {
+  atFitWidth,
+  cellAddress,
+  chartChanges,
+  editParagraphs,
+  flag,
+  framePx,
+  label,
+  lineWidthPt,
+  mergeEdit,
+  newChart,
+  nonNegative,
+  nonNegativeInteger,
+  onElement,
+  onSlide,
+  shortText,
+  structureEdit,
+  tableLook,
+  tableSize,
+  textAnchor,
+  typing,
+} from "../../records/index.ts";
+import { renderSlideNullable as slide, slideAndNullableSource, slideAndSource } from "../results.ts";
 import { edit } from "./entry.ts";
 
 export const TABLE_AND_CHART_EDITS = {

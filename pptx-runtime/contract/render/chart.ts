@@ -1,6 +1,15 @@
 import { z } from "zod";
-import { chartKind, legendPosition } from "../records/charts.ts";
-import { color, flag, label, list, longText, finiteNumber as number, record } from "../records/scalars.ts";
+import {
+  chartKind,
+  color,
+  flag,
+  label,
+  legendPosition,
+  list,
+  longText,
+  finiteNumber as number,
+  record,
+} from "../../records/index.ts";
 import { edge, renderFillWireSchemaV1 as fill, numberList, pathData, pxRect } from "./styles.ts";
 
 const segment = { x1: number, y1: number, x2: number, y2: number, color };

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { sides } from "../records/geometry.ts";
 import {
   bodyText,
+  cellAddress,
   color,
   flag,
   label,
@@ -11,9 +11,9 @@ import {
   finiteNumber as number,
   record,
   shortText,
+  sides,
   sourceId,
-} from "../records/scalars.ts";
-import { cellAddress } from "../records/tables.ts";
+} from "../../records/index.ts";
 import { chartFields } from "./chart.ts";
 import {
   renderFillWireSchemaV1 as fill,

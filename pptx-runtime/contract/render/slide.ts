@@ -3,9 +3,9 @@
  */
 import { z } from "zod";
 import { isRecord } from "../../../shared/index.ts";
+import { filePath, flag, list, positive, record, shortText } from "../../records/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { accepts } from "../accepts.ts";
-import { filePath, flag, list, positive, record, shortText } from "../records/scalars.ts";
 import { singleNode } from "./nodes.ts";
 import { renderFillWireSchemaV1 } from "./styles.ts";
 

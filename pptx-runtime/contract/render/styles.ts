@@ -1,9 +1,19 @@
 /** Fills, outlines and effects of the render tree. */
 import { z } from "zod";
 import { MIB } from "../../../shared/index.ts";
-import { sides } from "../records/geometry.ts";
-import { gradientPath, imageFillMode, lineCompound, lineJoin } from "../records/paint.ts";
-import { boundedString, color, flag, list, finiteNumber as number, record } from "../records/scalars.ts";
+import {
+  boundedString,
+  color,
+  flag,
+  gradientPath,
+  imageFillMode,
+  lineCompound,
+  lineJoin,
+  list,
+  finiteNumber as number,
+  record,
+  sides,
+} from "../../records/index.ts";
 
 export const numberList = list(number);
 export const pathData = boundedString(4 * MIB);

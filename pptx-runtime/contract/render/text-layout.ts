@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { sides } from "../records/geometry.ts";
 import {
   bodyText,
   color,
@@ -8,11 +7,15 @@ import {
   list,
   nonNegativeInteger,
   finiteNumber as number,
+  outlineLevel,
   record,
   shortText,
+  sides,
+  textAlign,
+  textAnchor,
+  textAutofit,
   url,
-} from "../records/scalars.ts";
-import { outlineLevel, textAlign, textAnchor, textAutofit } from "../records/text.ts";
+} from "../../records/index.ts";
 import { edge, glow, gradient, pictureAddress, plainShadow, renderFillWireSchemaV1 } from "./styles.ts";
 
 const glyphRun = record({

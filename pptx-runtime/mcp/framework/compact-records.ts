@@ -1,7 +1,7 @@
 /** Describes applied ops to an agent, with the ids of elements that the read tools show. */
 import { compact, getOrCreate, isRecord } from "../../../shared/index.ts";
 import { collidingToolIds, projectedNodeId } from "../../analysis/index.ts";
-import { type AppliedRecord, targetOf } from "../../ops/index.ts";
+import { type AppliedRecord, REGISTRY, targetOf } from "../../ops/index.ts";
 import type { RenderNode } from "../../render/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
@@ -12,9 +12,6 @@ type Pages = Pick<DeckSnapshot, "slides" | "slideIds">;
 type ProjectId = (id: string, page: unknown) => string;
 
 const NO_PAGES: Pages = { slides: [], slideIds: [] };
-
-/** The ops whose effect isn't visible on the page. */
-const OPS_WITH_STATE = ["setHidden", "setNotes", "setTransition", "setAdvanceTime", "addComment"];
 
 export function elementIdProjector({ slides, slideIds }: Pages): ProjectId {
   const byPage = new Map<object, Map<string, string>>();
@@ -53,7 +50,7 @@ export function compactRecords(records: readonly AppliedRecord[] = [], pages = N
       slideId,
       created: created?.map(onPage),
       reference: reference && { name: reference.name, id: onPage(reference.id) },
-      stateAfter: OPS_WITH_STATE.includes(op.op) ? after : undefined,
+      stateAfter: REGISTRY.get(op.op)?.answersState ? after : undefined,
       warnings: op.op === "setChartText" && isRecord(after) ? after.warnings : undefined,
       textTargets: textTargetsOf(record)?.map((target) => ({ elementId: onPage(String(targetOf(op).el)), ...target })),
     });

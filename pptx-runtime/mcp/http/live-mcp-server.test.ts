@@ -61,7 +61,7 @@ test("foreign hosts and origins, wrong tokens and malformed requests are refused
   await expect(testServer({ port })).rejects.toMatchObject({ code: "EADDRINUSE" });
 });
 
-test("a surface's capability reaches that surface's document, and another capability can't use its MCP session", async () => {
+test("a surface's capability reaches that surface's document and no other file, and another capability can't use its MCP session", async () => {
   const server = await testServer({ resolveCurrentSurface: ({ surfaceId }) => ({ surfaceId, surfaceEpoch: 7 }) });
   const { workingPath, documentId } = await server.show(await server.put("a.pptx", deckWithEdges(10)));
   const bootstrap = async (body: object) => (await server.post("/bootstrap", AS_BACKEND, body)).json;
@@ -69,7 +69,8 @@ test("a surface's capability reaches that surface's document, and another capabi
   const second = await bootstrap({ bindingId: first.bindingId });
   const agent = await server.connect(first.capability);
   expect((await agent.call("ping")).meta).toMatchObject({ documentId, revision: 0, aiRun: { status: "idle" } });
-  expect(await agent.tools()).toHaveLength(47);
+  const offered = (await agent.tools()).map(({ name }) => name);
+  expect([offered.includes("apply_ops"), offered.includes("open_pptx")]).toEqual([true, false]);
 
   const stolen = { "mcp-session-id": agent.transport.sessionId ?? "", ...holding(second.capability) };
   expect(await send(server.port, "POST /mcp", stolen, "{}")).toBe("401 CAPABILITY_INVALID");

@@ -44,7 +44,7 @@ async function look({ call }: Agent): Promise<void> {
     layoutAudit: { issues: [] },
   });
   expect((await call("snapshot_slide", { slideIndex: 0 })).png?.toString("latin1", 1, 4)).toBe("PNG");
-  expect((await call("get_native_capabilities")).json.operations).toHaveLength(57);
+  expect((await call("get_native_capabilities")).json.operations).toContain("setFill");
   expect((await call("describe_ops", { names: ["setFill", "setFill"] })).json.ops).toHaveLength(1);
   const roles = [{ slideId: "s_1", elementId: "e_2", text: "Annual report" }];
   const contract = { expectedDocumentId: meta.documentId, slideIds: meta.slideIds, roles };

@@ -1,17 +1,37 @@
 /** The catalogue as agents get to read it. */
-import { isOpName, type OpName } from "../op-names.ts";
 import { GROUP_ORDER, type OpDoc } from "./op-doc.ts";
-import { OP_DOCS } from "./op-docs.ts";
+import { isOpName, OP_DOCS, OP_NAMES, type OpName } from "./op-docs.ts";
 
-const CALLABLE_OPS = Object.keys(OP_DOCS)
-  .filter(isOpName)
-  .filter((name) => OP_DOCS[name].aiCallable !== false);
+const CALLABLE_OPS = OP_NAMES.filter((name) => OP_DOCS[name].aiCallable !== false);
+const OFFERED_OPS = CALLABLE_OPS.filter((name) => !OP_DOCS[name].pending);
 
-/** The ops that a public transaction admits, in the order of its wire schema. */
-export const CANONICAL_APPLY_TXN_OP_NAMES: readonly OpName[] = CALLABLE_OPS.flatMap((name): OpName[] => {
-  if (name === "setShapeGeometry") return [name, "setCustomGeometry"];
-  if (name === "moveSlide") return ["setSlideLayout", name];
-  return name === "setCustomGeometry" || name === "setSlideLayout" ? [] : [name];
+/** Moves each op that `moves` names to the place before another one. */
+function reordered(names: readonly OpName[], moves: Partial<Record<OpName, OpName>>): OpName[] {
+  return names
+    .filter((name) => !moves[name])
+    .flatMap((name) => [...names.filter((moved) => moves[moved] === name), name]);
+}
+
+/** The ops that a public transaction admits. */
+export const CANONICAL_APPLY_TXN_OP_NAMES: readonly OpName[] = reordered(CALLABLE_OPS, {
+  setCustomGeometry: "setShapeAdjust",
+  setSlideLayout: "moveSlide",
+});
+
+/** The ops in the order in which the error for an unknown name lists them. */
+export const SUPPORTED_OPS: readonly OpName[] = reordered(OFFERED_OPS, {
+  setText: "setTransform",
+  setFont: "setTransform",
+  setParagraphFormat: "setTransform",
+  setCustomGeometry: "setShapeGeometry",
+  setChartText: "setChart",
+  setSlideSize: "setBackground",
+  findReplace: "setNotes",
+  setSections: "setNotes",
+  addSection: "setNotes",
+  renameSection: "setNotes",
+  removeSection: "setNotes",
+  moveSection: "setNotes",
 });
 
 function opDoc(name: string): OpDoc | undefined {
@@ -26,9 +46,8 @@ export function opUsage(name: string): string | undefined {
 
 /** The names that agents may send, a line for each group. */
 export function opVocabulary(): string {
-  const offered = CALLABLE_OPS.filter((name) => !OP_DOCS[name].pending);
   const lines = GROUP_ORDER.map(
-    (group) => `- ${group}: ${offered.filter((name) => OP_DOCS[name].group === group).join(", ")}`,
+    (group) => `- ${group}: ${OFFERED_OPS.filter((name) => OP_DOCS[name].group === group).join(", ")}`,
   );
   return lines.join("\n");
 }

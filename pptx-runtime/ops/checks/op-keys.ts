@@ -1,5 +1,5 @@
 /** The keys that ops may carry, and the allowed key that a misspelt one was probably meant to be. */
-import type { OpName } from "../op-names.ts";
+import { OP_DOCS, OP_NAMES, type OpName } from "../catalogue/op-docs.ts";
 
 export const OP_SHARED_FIELDS: readonly string[] = ["op", "target", "unit", "slideIndex", "clientRef"];
 export const OP_TARGET_FIELDS: readonly string[] = ["slide", "el", "part", "group"];
@@ -14,41 +14,16 @@ export const INTERNAL_OP_FIELDS: readonly string[] = [
   "copyOf",
   "turnsPages",
 ];
+const NOT_LISTED = [...OP_SHARED_FIELDS, ...INTERNAL_OP_FIELDS];
 
-/** The fields of each op, besides the shared ones. Ops that aren't listed may have any. */
-export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly string[]>>> = {
-  setText: ["paragraphs", "group"],
-  setTableCell: ["row", "col", "paragraphs"],
-  setFont: ["font", "group", "cells"],
-  setFill: ["fill", "group"],
-  setStroke: ["stroke", "group"],
-  setTransform: ["box", "absBox", "rotDeg", "resizeTableGrid", "group"],
-  setTextBodyProps: ["props"],
-  setParagraphFormat: ["format", "group", "cells"],
-  addElement: ["kind", "offset", "paragraphs", "fill", "stroke", "bodyPr", "customGeometry"],
-  setCustomGeometry: ["customGeometry"],
-  addTable: ["rows", "cols", "offset", "cells", "style", "styleName", "colWidths", "rowHeights"],
-  addChart: [
-    "kind",
-    "barDir",
-    "categories",
-    "series",
-    "offset",
-    "title",
-    "dataLabels",
-    "gridlines",
-    "legendPos",
-    "gapWidthPct",
-    "fontSize",
-    "seriesColors",
-    "pointColors",
-    "textColor",
-    "textFont",
-    "textEaFont",
-  ],
-  setChart: ["patch", "inPlace"],
-  setImageFillBatch: ["targets", "source", "tile"],
-};
+/** The fields of each strict op, besides the shared ones. */
+export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly string[]>>> = Object.fromEntries(
+  OP_NAMES.flatMap((name) => {
+    const { strict, fields = {}, ownFields = [] } = OP_DOCS[name];
+    const requested = Object.keys(fields).filter((field) => !NOT_LISTED.includes(field));
+    return strict ? [[name, [...requested, ...ownFields]]] : [];
+  }),
+);
 
 /** The keys that some op has, and that therefore never count as misspelt. */
 export const KNOWN_OP_FIELDS: ReadonlySet<string> = new Set(Object.values(OP_TOP_LEVEL_FIELDS).flat());

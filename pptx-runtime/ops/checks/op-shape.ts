@@ -1,9 +1,9 @@
 /** The keys and value types of an op, checked before the op itself sees it. Misspelt keys are reported first. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
 import { isCjkFontFamily } from "../../file/index.ts";
+import { isOpName, type OpName } from "../catalogue/op-docs.ts";
 import { isFiniteNumber, isNonEmptyText, LEGEND_POSITIONS } from "../fields.ts";
 import type { OpRecord } from "../op.ts";
-import { isOpName, type OpName } from "../op-names.ts";
 import { CHART_PATCH_KEYS, SERIES_KEYS } from "../ops/charts/chart-fields.ts";
 import { INTERNAL_OP_FIELDS, OP_SHARED_FIELDS, OP_TARGET_FIELDS, OP_TOP_LEVEL_FIELDS } from "./op-keys.ts";
 import { Probe } from "./probe.ts";

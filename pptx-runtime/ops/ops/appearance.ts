@@ -39,10 +39,10 @@ export const BODY_PATCH = z
 /** How far the text is shrunk to fit. The workspace adds this after the layout. */
 const SHRINKAGE = z.object({ fontScale: FRACTION, lnSpcReduction: FRACTION.optional() });
 
-export const APPEARANCE_OPS = [
-  defineOp({
-    name: "setPictureSrcRect",
+export const APPEARANCE_OPS = {
+  setPictureSrcRect: defineOp({
     scope: "slide",
+    buildsOnContent: true,
     validate: (op, ctx) => ({
       target: resolveElementOrChild(ctx, op),
       crop: readCrop(op),
@@ -56,8 +56,7 @@ export const APPEARANCE_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setPictureOpacity",
+  setPictureOpacity: defineOp({
     scope: "slide",
     validate(op, ctx) {
       const target = resolveElementOrChild(ctx, op);
@@ -71,8 +70,7 @@ export const APPEARANCE_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setTextAnchor",
+  setTextAnchor: defineOp({
     scope: "slide",
     validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
     apply({ target, anchor }, _ctx, op) {
@@ -82,8 +80,7 @@ export const APPEARANCE_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setTextBodyProps",
+  setTextBodyProps: defineOp({
     scope: "slide",
     validate: (op, ctx) => ({
       target: resolveElementOrChild(ctx, op),
@@ -96,8 +93,7 @@ export const APPEARANCE_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setLink",
+  setLink: defineOp({
     scope: "slide",
     validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", LINK_OR_NONE) }),
     apply({ index, el, link }, { opened }, op) {
@@ -105,7 +101,7 @@ export const APPEARANCE_OPS = [
       return { after: link };
     },
   }),
-];
+};
 
 function readCrop(op: OpRecord): Sides | null {
   const crop = CROP.safeParse(op.srcRect).data;

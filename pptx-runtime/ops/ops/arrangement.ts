@@ -6,9 +6,8 @@ import { resolveElement, resolveElementRefs, resolveSlide } from "../targets.ts"
 
 const Z_ORDER_MOVES = ["front", "back", "forward", "backward"] as const;
 
-export const ARRANGEMENT_OPS = [
-  defineOp({
-    name: "deleteElement",
+export const ARRANGEMENT_OPS = {
+  deleteElement: defineOp({
     scope: "slide",
     validate: (op, ctx) => resolveElement(ctx, op, { allowPart: true }),
     apply({ slide, el }, { opened }, op) {
@@ -17,8 +16,7 @@ export const ARRANGEMENT_OPS = [
     },
   }),
 
-  defineOp({
-    name: "reorderElement",
+  reorderElement: defineOp({
     scope: "slide",
     validate: (op, ctx) => ({ ...resolveElement(ctx, op), dir: readChoice(op, "dir", Z_ORDER_MOVES) }),
     apply({ slide, el, dir }, _ctx, op) {
@@ -27,8 +25,7 @@ export const ARRANGEMENT_OPS = [
     },
   }),
 
-  defineOp({
-    name: "groupElements",
+  groupElements: defineOp({
     scope: "slide",
     validate(op, ctx) {
       const page = resolveSlide(ctx, op);
@@ -42,8 +39,7 @@ export const ARRANGEMENT_OPS = [
     },
   }),
 
-  defineOp({
-    name: "ungroupElement",
+  ungroupElement: defineOp({
     scope: "slide",
     validate: (op, ctx) => resolveElement(ctx, op, { types: ["group"] }),
     apply({ index, el }, { opened }, op) {
@@ -51,4 +47,4 @@ export const ARRANGEMENT_OPS = [
       return { before: { group: el.id } };
     },
   }),
-];
+};

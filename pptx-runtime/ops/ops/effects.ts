@@ -57,10 +57,10 @@ const EFFECT_KINDS = EFFECT_SHAPES.map(({ kind }) => kind);
 const EFFECT_SHAPE_SUMMARY = EFFECT_SHAPES.map(({ kind, signature }) => `${kind}:${signature}`).join(", ");
 const AT_LEAST_ONE = `with at least one of ${EFFECT_KINDS.join("/")} (null clears)`;
 
-export const EFFECT_OPS = [
-  defineOp({
-    name: "setEffects",
+export const EFFECT_OPS = {
+  setEffects: defineOp({
     scope: "slide",
+    setsColors: true,
     validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), effects: readEffects(op) }),
     apply({ target, effects }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setElementEffects(slide, id, effects)))
@@ -68,7 +68,7 @@ export const EFFECT_OPS = [
       return { after: op.effects };
     },
   }),
-];
+};
 
 function readEffects(op: OpRecord): EffectsPatch {
   const { effects } = op;

@@ -16,10 +16,10 @@ import { type ChildTarget, type ElementTarget, resolveElement, resolveElementOrC
 
 const ADJUST_VALUES = z.record(z.string(), z.number()).refine((values) => Object.keys(values).length > 0);
 
-export const GEOMETRY_OPS = [
-  defineOp({
-    name: "setCustomGeometry",
+export const GEOMETRY_OPS = {
+  setCustomGeometry: defineOp({
     scope: "slide",
+    buildsOnContent: true,
     validate(op, ctx) {
       const target = resolveElement(ctx, op);
       if (!isShapeElement(target.el)) throw new GuidedError("Freeform geometry requires a shape.");
@@ -31,8 +31,7 @@ export const GEOMETRY_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setShapeGeometry",
+  setShapeGeometry: defineOp({
     scope: "slide",
     validate: (op, ctx) => ({
       preset: readPreset(op),
@@ -48,9 +47,9 @@ export const GEOMETRY_OPS = [
     },
   }),
 
-  defineOp({
-    name: "setShapeAdjust",
+  setShapeAdjust: defineOp({
     scope: "slide",
+    buildsOnContent: true,
     validate(op, ctx) {
       const adjust = ADJUST_VALUES.safeParse(op.adjust).data;
       if (!adjust) throw needs(op, '"adjust": a non-empty { gdName: number } map of avLst values');
@@ -66,7 +65,7 @@ export const GEOMETRY_OPS = [
       return { after: adjust };
     },
   }),
-];
+};
 
 function readPreset(op: OpRecord): string {
   const preset = readText(op, "prst", '"prst": an OOXML preset geometry name');

@@ -58,9 +58,9 @@ export const STROKE = z
   .nullable();
 
 const setFillOp = defineOp({
-  name: "setFill",
   scope: "slide",
   leavesUnread: true,
+  setsColors: true,
   validate(op, ctx) {
     const target = resolveElementOrChild(ctx, op, { types: ["text", "shape"], allowPart: true });
     readBeforeFormat(ctx, target);
@@ -84,8 +84,8 @@ const setFillOp = defineOp({
 });
 
 const setStrokeOp = defineOp({
-  name: "setStroke",
   scope: "slide",
+  setsColors: true,
   validate(op, ctx) {
     if (isRecord(op.stroke) && !(isFiniteNumber(op.stroke.widthEmu) && op.stroke.widthEmu >= 0)) {
       throw refusal(
@@ -130,7 +130,6 @@ function rereadStroke(opened: OpenedPptx, target: ElementTarget | ChildTarget): 
 }
 
 const setImageFillOp = defineOp({
-  name: "setImageFill",
   scope: "slide",
   validate(op, ctx) {
     const source = imageSourceOf(op.source);
@@ -141,7 +140,6 @@ const setImageFillOp = defineOp({
 });
 
 const setImageFillBatchOp = defineOp({
-  name: "setImageFillBatch",
   scope: "slide",
   validate(op, ctx) {
     const source = imageSourceOf(op.source);
@@ -175,4 +173,9 @@ function fillWithImage(
   return mediaPath;
 }
 
-export const PAINT_OPS = [setFillOp, setStrokeOp, setImageFillOp, setImageFillBatchOp];
+export const PAINT_OPS = {
+  setFill: setFillOp,
+  setStroke: setStrokeOp,
+  setImageFill: setImageFillOp,
+  setImageFillBatch: setImageFillBatchOp,
+};

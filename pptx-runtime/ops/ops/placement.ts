@@ -55,7 +55,6 @@ export function moveOnSlide(op: OpRecord, target: ElementTarget | ChildTarget, b
 }
 
 const setTransformOp = defineOp({
-  name: "setTransform",
   scope: "slide",
   validate(op, ctx) {
     const absolute = hoistTargetGroup(op) && op.absBox !== undefined;
@@ -110,7 +109,6 @@ const LOOSE_NOTICE =
   'The line was placed, but not attached: it is a shape. Only a line that is added with kind "line", "lineArrow", "lineBent" or "lineCurved" can be attached.';
 
 const setConnectorEndpointsOp = defineOp({
-  name: "setConnectorEndpoints",
   scope: "slide",
   validate(op, ctx) {
     const { slide, el } = resolveElement(ctx, op);
@@ -154,7 +152,6 @@ function glue(op: OpRecord, field: string, slide: SlideModel): ConnectionEnd | n
 }
 
 const flipElementsOp = defineOp({
-  name: "flipElements",
   scope: "slide",
   validate(op, ctx) {
     const page = resolveSlide(ctx, op);
@@ -181,4 +178,8 @@ const flipElementsOp = defineOp({
   },
 });
 
-export const PLACEMENT_OPS = [setTransformOp, setConnectorEndpointsOp, flipElementsOp];
+export const PLACEMENT_OPS = {
+  setTransform: setTransformOp,
+  setConnectorEndpoints: setConnectorEndpointsOp,
+  flipElements: flipElementsOp,
+};

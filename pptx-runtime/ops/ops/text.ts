@@ -71,8 +71,9 @@ const FORMAT_PATCH = z
 const CHOSEN_CELLS = z.array(z.object({ row: z.number(), col: z.number() })).optional();
 
 const setTextOp = defineOp({
-  name: "setText",
   scope: "slide",
+  buildsOnContent: true,
+  setsColors: true,
   validate: (op, ctx) => ({
     paragraphs: readField(op, "paragraphs", EDIT_PARAGRAPHS),
     target: resolveElementOrChild(ctx, op, { types: ["text", "shape"], allowPart: true }),
@@ -118,9 +119,9 @@ function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTar
 }
 
 const setFontOp = defineOp({
-  name: "setFont",
   scope: "slide",
   leavesUnread: true,
+  setsColors: true,
   validate(op, ctx) {
     const target = resolveElementOrChild(ctx, op);
     readBeforeFormat(ctx, target);
@@ -154,7 +155,6 @@ function nothingToFormat(op: OpRecord, target: ElementTarget | ChildTarget, what
 }
 
 const setParagraphFormatOp = defineOp({
-  name: "setParagraphFormat",
   scope: "slide",
   validate: (op, ctx) => ({
     format: readField(op, "format", FORMAT_PATCH),
@@ -172,4 +172,4 @@ const setParagraphFormatOp = defineOp({
   },
 });
 
-export const TEXT_OPS = [setTextOp, setFontOp, setParagraphFormatOp];
+export const TEXT_OPS = { setText: setTextOp, setFont: setFontOp, setParagraphFormat: setParagraphFormatOp };

@@ -2,7 +2,7 @@
 import { EMU_PER_PX, isRecord, mapValues } from "../../../shared/index.ts";
 import { copyElementData, copySlide, extractMergeSlideSource, type OpenedPptx, openPptx } from "../../file/index.ts";
 import { buildDeck, shapeXml, TINY_PNG } from "../../testing/index.ts";
-import { OP_DOCS, type OpGroup, type OpName, type OpRecord } from "../index.ts";
+import { OP_DOCS, type OpGroup, type OpName, type OpRecord, type OpWithoutExample } from "../index.ts";
 import { EL, element, LAYOUT_PATH } from "./sample-deck.ts";
 
 type Fields = Record<string, unknown>;
@@ -25,7 +25,11 @@ const TARGETS: Partial<Record<OpName, string>> = {
   setChartText: EL.chart,
 };
 
-const FIELDS: Partial<Record<OpName, Fields | ((opened: OpenedPptx) => Fields | Promise<Fields>)>> = {
+type Example = Fields | ((opened: OpenedPptx) => Fields | Promise<Fields>);
+
+/** The fields of the ops for which the catalogue has no example. */
+const FIELDS: Partial<Record<OpName, Example>> = {
+  deleteElement: {},
   setConnectorEndpoints: {
     p1: { x: 0, y: 0 },
     p2: { x: 10, y: 10 },
@@ -37,6 +41,7 @@ const FIELDS: Partial<Record<OpName, Fields | ((opened: OpenedPptx) => Fields | 
   setPictureOpacity: { opacity: 0.5 },
   reorderElement: { dir: "front" },
   groupElements: { els: [EL.text, EL.picture] },
+  ungroupElement: {},
   setShapeGeometry: { prst: "ellipse" },
   setShapeAdjust: { adjust: { adj: 25000 } },
   setTextAnchor: { anchor: "bottom" },
@@ -60,6 +65,8 @@ const FIELDS: Partial<Record<OpName, Fields | ((opened: OpenedPptx) => Fields | 
   setTableCellAnchor: { row: 0, col: 0, anchor: "middle" },
   setTableColWidth: { col: 0, wEmu: 500000 },
   setChartText: { edits: [{ field: "title", replace: "Costs" }] },
+  deleteSlide: {},
+  addBlankSlide: {},
   duplicateSlide: { clearText: true },
   addSlideWithLayout: { layoutPath: LAYOUT_PATH, headerFooter: { footer: "Plan", slideNum: true, date: null } },
   pasteSlide: (opened) => ({ afterIndex: 1, bundle: copySlide(opened, 0) }),
@@ -89,7 +96,7 @@ const FIELDS: Partial<Record<OpName, Fields | ((opened: OpenedPptx) => Fields | 
   renameSection: { id: "{A}", name: "First" },
   removeSection: { id: "{B}" },
   moveSection: { id: "{B}", dir: "up" },
-};
+} satisfies Record<OpWithoutExample, Example>;
 
 function openOtherTemplate(): Promise<OpenedPptx> {
   return openPptx(buildDeck({ layouts: [{ name: "Other", shapes: shapeXml() }] }));

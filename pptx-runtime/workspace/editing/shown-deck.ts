@@ -5,7 +5,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../../shared/index.ts";
 import { slideDurableId } from "../../file/index.ts";
-import { findElementByRef, type OpName, type OpRecord, slideIndexOf, targetOf } from "../../ops/index.ts";
+import { findElementByRef, type OpRecord, REGISTRY, slideIndexOf, targetOf } from "../../ops/index.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
 import type { Access, DocumentSession } from "../session/records.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
@@ -17,26 +17,6 @@ export interface ShownDeck {
   /** The ids of the slides in the order of the page. The document may never have had this order. */
   readonly slideIds: readonly string[];
 }
-
-/**
- * The ops that name lines, cells or points by their places, or replace a text or a list. They would do something else if
- * others had changed the element. All other ops set a value, or concern an element or a slide as a whole.
- */
-const BUILDS_ON_CONTENT: ReadonlySet<string> = new Set<OpName>([
-  "setAnimations",
-  "setChart",
-  "setChartText",
-  "setCustomGeometry",
-  "setPictureSrcRect",
-  "setShapeAdjust",
-  "setTableCell",
-  "setTableCellAnchor",
-  "setTableColWidth",
-  "setTableRowHeight",
-  "setText",
-  "tableMerge",
-  "tableStructure",
-]);
 
 function slideIdsOf({ state }: DocumentSession): string[] {
   return state.opened.deck.slides.map(slideDurableId);
@@ -94,7 +74,7 @@ function assertUnchanged(
   // If the element is missing, the op itself reports that.
   if (!slide || (ref && !element)) return;
   const change = document.pageVersions.changeByOthers(writer, since, slideId, element);
-  const buildsOnContent = BUILDS_ON_CONTENT.has(op.op) || op.cells !== undefined;
+  const buildsOnContent = REGISTRY.get(op.op)?.buildsOnContent || op.cells !== undefined;
   // If an element was removed and restored, it may be a different one with the same id.
   if (change && (buildsOnContent || (element && change === "removed"))) {
     throw new SlidesWorkspaceError("STALE_REVISION", "Others have just changed what this edit builds on");

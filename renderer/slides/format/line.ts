@@ -46,7 +46,7 @@ async function sendWaiting(): Promise<void> {
  * Gathers changes of the outline, and sends them after a pause. Those for other elements are sent before. A failure is
  * reported here.
  */
-export function queueLineChange(patch: LinePatch, atOnce = false): Promise<void> {
+export function queueLineChange(patch: LinePatch, { atOnce = false } = {}): Promise<void> {
   const asked = editor.getState();
   if (waiting?.change.asked.selectedIds !== asked.selectedIds) void sendWaiting();
   const change = { asked, patch: { ...waiting?.change.patch, ...patch } };
@@ -60,7 +60,7 @@ export function queueLineChange(patch: LinePatch, atOnce = false): Promise<void>
 }
 
 export function outlineInColor(color: string): Promise<void> {
-  return queueLineChange({ color, gradient: undefined }, true);
+  return queueLineChange({ color, gradient: undefined }, { atOnce: true });
 }
 
 export function removeLine(): Promise<void> {

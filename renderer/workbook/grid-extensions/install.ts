@@ -67,7 +67,7 @@ import { keepBoxesLogical } from "./rules/box-values.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckboxClearInterceptor } from "./rules/checkbox-clear.ts";
 import { enterChosenItems } from "./rules/chosen-items.ts";
-import { leaveMarksBehind } from "./rules/copied-marks.ts";
+import { keepOwnLooks } from "./rules/copied-looks.ts";
 import { installDependentLists } from "./rules/dependent-lists.ts";
 import { keepOtherSides } from "./rules/drawn-sides.ts";
 import { hideEmptyBars } from "./rules/empty-bars.ts";
@@ -151,7 +151,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installPastedCells(runtime, view),
         pasteColumnWidths(runtime),
         pasteRowHeights(runtime),
-        leaveMarksBehind(runtime),
+        keepOwnLooks(runtime),
         pasteFormulas(runtime, view),
         removeOutdatedMarks(runtime),
         installManyCopied(runtime, view),

@@ -5,7 +5,7 @@ import { plainSheet } from "../loader/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
 
 /**
- * Gives new sheets the row heights and column widths of the file. The framework's defaults are larger, so a new sheet
+ * Gives new sheets the row heights and column widths of the file. The grid's defaults are larger, so a new sheet
  * would shrink when the saved file is opened.
  */
 export function installNewSheetSizes({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {

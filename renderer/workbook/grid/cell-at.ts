@@ -1,7 +1,7 @@
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 
 /**
- * The range of a cell, including all of a merged one. The framework returns merged cells without their sheet, so that
+ * The range of a cell, including all of a merged one. The grid returns merged cells without their sheet, so that
  * they can't be selected.
  */
 export function cellAt(sheet: FWorksheet, row: number, column: number): FRange {

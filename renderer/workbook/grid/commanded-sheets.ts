@@ -1,5 +1,5 @@
 /**
- * Makes commands work correctly on sheets that aren't visible. When cells move, the framework adjusts formulas, names,
+ * Makes commands work correctly on sheets that aren't visible. When cells move, the grid adjusts formulas, names,
  * rules, filters and merged cells as if the command concerned the visible sheet. Agents and some commands also change
  * other sheets.
  */
@@ -71,21 +71,21 @@ function nameCommandedSheets(runtime: Pick<GridRuntime, "univer">): Disposer {
   );
 }
 
-/** The private methods of the framework's controller for merged cells. */
+/** The private methods of the grid's controller for merged cells. */
 interface MergeFollowers {
   disposableCollection: Pick<DisposableCollection, "dispose" | "add">;
   _refRangeService: Pick<RefRangeService, "registerRefRange">;
 }
 
 /**
- * Keeps the listeners for merged cells of all sheets. The framework removes those of other sheets whenever it adds
+ * Keeps the listeners for merged cells of all sheets. The grid removes those of other sheets whenever it adds
  * some.
  */
 function followMergesOfAllSheets({ univer }: Pick<GridRuntime, "univer">): Disposer {
   const merges = univer.__getInjector().get(MergeCellController) as unknown as MergeFollowers;
   const { disposableCollection, _refRangeService: ranges } = merges;
   const following = new Map<string, Set<IDisposable>>();
-  /** Whether the next range is the first one of a sheet. Only then, the framework removes the previous listeners. */
+  /** Whether the next range is the first one of a sheet. Only then, the grid removes the previous listeners. */
   let begins = true;
   merges.disposableCollection = {
     dispose() {

@@ -9,7 +9,7 @@ interface Resolving {
 let isPatched = false;
 
 /**
- * Corrects the framework's detection of circular dependencies. It counts the services that it is creating, but doesn't
+ * Corrects the grid's detection of circular dependencies. It counts the services that it is creating, but doesn't
  * reduce the count if that fails. After three hundred failures, it would create nothing any more, and people could
  * neither edit nor save.
  */

@@ -21,7 +21,7 @@ export function showHeadings(runtime: GridRuntime, sheet: FWorksheet, shown: boo
   const sheetId = sheet.getSheetId();
   const render = runtime.univer.__getInjector().get(IRenderManagerService).getRenderById(workbook.getUnitId());
   render?.with(SheetSkeletonManagerService).makeDirty({ sheetId });
-  // For another sheet, the framework updates the layout when that is shown.
+  // For another sheet, the grid updates the layout when that is shown.
   if (workbook.getActiveSheet(true)?.getSheetId() === sheetId)
     applyMutation(runtime, SetWorksheetActiveOperation.id, targetOf(sheet));
 }

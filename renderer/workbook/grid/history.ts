@@ -16,7 +16,7 @@ import {
 import { SetSelectionsOperation } from "@univerjs/sheets";
 import type { Disposer } from "./patches.ts";
 
-/** The undo history. It extends the framework's by joining all changes of a command to one step. */
+/** The undo history. It extends the grid's by joining all changes of a command to one step. */
 export class GridHistory extends LocalUndoRedoService {
   readonly #joining = new Set<(item: IUndoRedoItem) => void>();
   /** Called with each new step when it is complete, before it is added to the history. */
@@ -42,7 +42,7 @@ export class GridHistory extends LocalUndoRedoService {
     const oldest = this._getUndoStack(item.unitID)?.[0];
     super.pushUndoRedo(item);
     if (changesManyRows(item)) this.#long.add(item);
-    // The stack is changed directly, since the framework only keeps twenty steps.
+    // The stack is changed directly, since the grid only keeps twenty steps.
     const stack = this._getUndoStack(item.unitID);
     if (oldest && stack?.[0] !== oldest) stack?.unshift(oldest);
     this.#limit(item.unitID);
@@ -90,7 +90,7 @@ export class GridHistory extends LocalUndoRedoService {
     return earlier ? (this._getUndoStack(unitId) ?? []).filter((step) => !earlier.has(step)) : [];
   }
 
-  /** Replaces the framework's own joining, which undoes changes in the wrong order and can't be nested. */
+  /** Replaces the grid's own joining, which undoes changes in the wrong order and can't be nested. */
   override __tempBatchingUndoRedo(unitId: string): IDisposable {
     return toDisposable(this.gather(unitId));
   }

@@ -1,4 +1,4 @@
-/** The grid framework's instance, functions for changing it, and basic functions for cells. */
+/** The grid's instance, functions for changing it, and basic functions for cells. */
 export {
   CELLS_TYPE,
   carryAlong,

@@ -1,7 +1,7 @@
 import { IUniverInstanceService, UniverInstanceType } from "@univerjs/core";
 import type { GridRuntime } from "./runtime.ts";
 
-/** Undoes a change to the grid framework. */
+/** Undoes a change to the grid. */
 export type Disposer = () => void;
 
 /** Combines several disposers into one, which calls them in reverse order. */

@@ -11,7 +11,7 @@ import {
  * error.
  */
 export function refuseCommand(commands: ICommandService, command: Readonly<ICommandInfo>, reason: string): never {
-  // The framework doesn't remove refused commands from its stack of running ones.
+  // The grid doesn't remove refused commands from its stack of running ones.
   const running: unknown = Reflect.get(commands, "_commandExecutionStack");
   if (Array.isArray(running) && running.includes(command)) running.splice(running.indexOf(command), 1);
   throw new CustomCommandExecutionError(reason);

@@ -30,7 +30,7 @@ import type { GridRuntime } from "./runtime.ts";
 import { type WholeCells, writeWholeCells } from "./whole-cells.ts";
 
 /**
- * The range of rows to insert. Additional parameters are part of the range, since the framework only passes on its own
+ * The range of rows to insert. Additional parameters are part of the range, since the grid only passes on its own
  * ones.
  */
 export interface NewRows extends IRange {

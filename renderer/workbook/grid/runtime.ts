@@ -10,7 +10,7 @@ import { createLeaseRecord, type LeaseRecord } from "./lease-record.ts";
 import { patchRowChanges } from "./rows-in-pieces.ts";
 import { patchSelectedRange } from "./selected-range.ts";
 
-/** The grid framework's instance and its facade. There is one for each page. */
+/** The grid's instance and its facade. There is one for each page. */
 export interface GridRuntime {
   readonly univer: Univer;
   readonly api: FUniver;
@@ -70,7 +70,7 @@ function hostClipboard(): WorkbookClipboard | undefined {
   return typeof window === "undefined" || !("workbookHost" in window) ? undefined : window.workbookHost.clipboard;
 }
 
-/** Whether a plugin is the framework's one that registers the clipboard for all others. */
+/** Whether a plugin is the grid's one that registers the clipboard for all others. */
 function isClipboardOwner(plugin: GridPlugin): boolean {
   return plugin.pluginName === UniverUIPlugin.pluginName;
 }

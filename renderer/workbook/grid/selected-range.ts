@@ -3,7 +3,7 @@ import { FWorkbook } from "@univerjs/sheets/facade";
 let isPatched = false;
 
 /**
- * Adds the sheet to the selected range. After a fill, or after switching to a sheet, the framework returns the range
+ * Adds the sheet to the selected range. After a fill, or after switching to a sheet, the grid returns the range
  * without it, and then refuses to select that range again.
  */
 export function patchSelectedRange(): void {

@@ -20,7 +20,7 @@ const FIELDS = "input:not([type=checkbox], [type=radio]), textarea";
 const PICKS_CELLS = '[role=dialog]:has([data-u-comp="input"]):not(:has([data-u-comp="find-replace-dialog"]))';
 
 /**
- * Selects the close button of a panel. The framework focuses it when the panel opens, so that Enter would close the
+ * Selects the close button of a panel. The grid focuses it when the panel opens, so that Enter would close the
  * panel.
  */
 const CROSS = '[data-u-comp="sidebar"] header > button';

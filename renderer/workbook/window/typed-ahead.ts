@@ -32,7 +32,7 @@ import {
 import { canType, cellEditorIn, focusGrid } from "./grid-keyboard.ts";
 import { BACK } from "./ways-back.ts";
 
-/** The framework's codes for the keys that end editing. */
+/** The grid's codes for the keys that end editing. */
 const WAYS_OUT: Readonly<Record<string, KeyCode>> = {
   Enter: KeyCode.ENTER,
   Tab: KeyCode.TAB,

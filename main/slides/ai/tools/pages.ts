@@ -12,7 +12,7 @@ const MAX_IMAGES = 16;
 
 type PageBrief = SlidesArgs<"cloudGeneratePage">[0];
 
-/** Generates a page without the tool and without a key. */
+/** Builds a page on this computer, without Brellow's command-line tool and its key. */
 export async function localGeneratePage(
   { service, viewId, accessToken }: AiCall,
   { specJson }: SlidesArgs<"localGeneratePage">[0],

@@ -57,6 +57,7 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
 
   let status: CloseStatus | Cancelled | undefined;
   try {
+    // Throws if the agent has been stopped meanwhile. The document stays open then.
     agent?.enterCommit();
     status = await beginClose(host, access, reason);
     while ("handle" in status)

@@ -177,14 +177,15 @@ async function chooseSaveTarget(
 ): Promise<SaveAsTarget | "in-place" | undefined> {
   const { path, untitled } = editor.file;
   const suggested = untitled ? nameByTitle(host, editor) : name;
-  const isShutOut = !untitled && host.savePolicy.lacksWorkspace(path);
+  // A protected deck that belongs to no conversation can't be saved in its own file.
+  const needsOtherFile = !untitled && host.savePolicy.lacksWorkspace(path);
   const defaultPath = await startOfPicker(host, editor, suggested);
   const options = { title, filters: DECK_FILTERS, defaultPath };
   const chosen = await host.dialogs.showSaveDialog(options, editor.window);
   if (chosen === undefined) return undefined;
   const { identity, expectedStamp } = await host.source.identifySaveTarget(chosen);
   const { canonicalPath: targetPath, key: targetKey } = identity;
-  if (targetPath === path && !isShutOut) return "in-place";
+  if (targetPath === path && !needsOtherFile) return "in-place";
   const owner = { processId: process.pid, surface: MAIN_PROCESS_SURFACE, actorId: editor.actor.actorId };
   return compact({ targetPath, targetKey, targetLease: await host.ownership.acquire(targetKey, owner), expectedStamp });
 }

@@ -19,8 +19,8 @@ import { chartTextColorFor, validateChartText } from "./text-options.ts";
 import { chartTextSizeFor } from "./text-size.ts";
 
 export const addChartOp = defineOp({
-  name: "addChart",
   scope: "slide",
+  setsColors: true,
   validate: (op, ctx) => ({ index: resolveSlide(ctx, op).index, spec: readChart(op) }),
   apply({ index, spec }, { opened }, op) {
     const added = addChart(opened, index, fittedToSlide(spec, opened, index));

@@ -47,8 +47,8 @@ const TEXT_EDITS: z.ZodType<ChartTextEdit[]> = z
 
 /** Changes the texts of a chart in place. Its formats and numbers stay as they are. */
 const setChartTextOp = defineOp({
-  name: "setChartText",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const target = chartTextElement(op, ctx);
     const edits = TEXT_EDITS.safeParse(op.edits);
@@ -79,8 +79,9 @@ function chartTextElement(op: OpRecord, ctx: OpContext): { slide: SlideModel; el
  * model doesn't have. An op with `inPlace` fails instead.
  */
 const setChartOp = defineOp({
-  name: "setChart",
   scope: "slide",
+  buildsOnContent: true,
+  setsColors: true,
   validate(op, ctx) {
     const target = resolveElement(ctx, op, { types: ["chart"] });
     if (!isRecord(op.patch)) throw needs(op, '"patch": a chart edit object');
@@ -210,4 +211,4 @@ function byIndex<T>(list: readonly T[]): Record<string, T> {
   return Object.fromEntries(list.entries());
 }
 
-export const CHART_OPS = [addChartOp, setChartTextOp, setChartOp];
+export const CHART_OPS = { addChart: addChartOp, setChartText: setChartTextOp, setChart: setChartOp };

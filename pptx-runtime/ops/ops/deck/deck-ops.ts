@@ -11,7 +11,6 @@ import { rereadText } from "../reread.ts";
 const PAGE_LENGTH = z.number().transform(Math.round).pipe(z.int().min(914400).max(51206400));
 
 const setSlideSizeOp = defineOp({
-  name: "setSlideSize",
   scope: "global",
   validate(op) {
     if (!isFiniteNumber(op.cx) || !isFiniteNumber(op.cy)) throw needs(op, '"cx"/"cy" (EMU)');
@@ -31,7 +30,6 @@ interface SearchScope {
 }
 
 const findReplaceOp = defineOp({
-  name: "findReplace",
   scope: "global",
   validate(op, { opened }) {
     const find = readText(op, "find", '"find": a non-empty search string');
@@ -76,4 +74,4 @@ function describeScope({ slideIndex, elementRef }: SearchScope): string {
   return [...element, ...slide].join(" ") || "anywhere in the deck";
 }
 
-export const DECK_OPS = [setSlideSizeOp, findReplaceOp];
+export const DECK_OPS = { setSlideSize: setSlideSizeOp, findReplace: findReplaceOp };

@@ -15,7 +15,6 @@ import {
 import { isNonEmptyText, readChoice, readField, readText } from "../../fields.ts";
 import { needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord, type RegisteredOp } from "../../op.ts";
-import type { OpName } from "../../op-names.ts";
 
 const SHAPE = "{id?, name, slideIndices}";
 const SECTION_ID = /^[\w{}.-]+$/;
@@ -23,7 +22,6 @@ const GUID = /^\{[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}\}$/;
 const SECTION_MOVES = ["up", "down"] as const;
 
 const setSectionsOp = defineOp({
-  name: "setSections",
   scope: "deck",
   validate(op, { opened }) {
     if (!Array.isArray(op.sections)) throw needs(op, '"sections"');
@@ -71,12 +69,10 @@ function isIntegerList(value: unknown): value is number[] {
 
 /** Defines an op that changes a section and returns the new list of sections. */
 function sectionOp<Fields>(
-  name: OpName,
   read: (op: OpRecord) => Fields,
   change: (opened: OpenedPptx, fields: Fields) => SectionInfo[] | null,
 ): RegisteredOp {
   return defineOp({
-    name,
     scope: "deck",
     validate: read,
     apply(fields, { opened }, op) {
@@ -87,22 +83,19 @@ function sectionOp<Fields>(
   });
 }
 
-export const SECTION_OPS = [
-  setSectionsOp,
-  sectionOp(
-    "addSection",
+export const SECTION_OPS = {
+  setSections: setSectionsOp,
+  addSection: sectionOp(
     (op) => ({ at: readField(op, "atSlideIndex", z.int()), name: readField(op, "name", z.string()) }),
     (opened, { at, name }) => addSection(opened, at, name),
   ),
-  sectionOp(
-    "renameSection",
+  renameSection: sectionOp(
     (op) => ({ id: readText(op, "id"), name: readField(op, "name", z.string()) }),
     (opened, { id, name }) => renameSection(opened, id, name),
   ),
-  sectionOp("removeSection", (op) => readText(op, "id"), removeSection),
-  sectionOp(
-    "moveSection",
+  removeSection: sectionOp((op) => readText(op, "id"), removeSection),
+  moveSection: sectionOp(
     (op) => ({ id: readText(op, "id"), dir: readChoice(op, "dir", SECTION_MOVES) }),
     (opened, { id, dir }) => moveSection(opened, id, dir),
   ),
-];
+};

@@ -86,7 +86,6 @@ interface ThemeChange extends ThemeSpec {
 }
 
 const applyThemeOp = defineOp({
-  name: "applyTheme",
   scope: "global",
   validate: (op): ThemeChange =>
     compact({
@@ -201,7 +200,6 @@ function readTypefaces({ typefaces }: OpRecord): ThemeChange["typefaces"] {
 }
 
 const createTemplateFamilyOp = defineOp({
-  name: "createTemplateFamily",
   scope: "global",
   validate(op): TemplateFamilySpec {
     const { family } = op;
@@ -218,7 +216,6 @@ const createTemplateFamilyOp = defineOp({
 
 /** Installs a layout. If the deck has it already, nothing is added. */
 const installTemplateLayoutOp = defineOp({
-  name: "installTemplateLayout",
   scope: "global",
   validate({ bundle }) {
     const chain = isRecord(bundle) ? bundle.chain : undefined;
@@ -239,7 +236,11 @@ function isLayoutChain(value: unknown): value is LayoutChain {
   );
 }
 
-export const THEME_OPS = [applyThemeOp, createTemplateFamilyOp, installTemplateLayoutOp];
+export const THEME_OPS = {
+  applyTheme: applyThemeOp,
+  createTemplateFamily: createTemplateFamilyOp,
+  installTemplateLayout: installTemplateLayoutOp,
+};
 
 /** Replaces typefaces wherever the deck names them: in runs, masters and themes. Returns the number of places. */
 function replaceTypefaces({ archive }: OpenedPptx, typefaces: Readonly<Record<string, string>>): number {

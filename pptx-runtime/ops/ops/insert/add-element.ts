@@ -103,8 +103,8 @@ function nameMembers({ clientRef }: OpRecord, original: GroupElement, copy: Grou
  * then applied.
  */
 export const addElementOp = defineOp({
-  name: "addElement",
   scope: "slide",
+  setsColors: true,
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), ...readElement(op), original: originalOf(op, ctx) }),
   apply({ index, slide, spec, gradient, bodyPatch, original }, ctx, op) {
     const { opened } = ctx;

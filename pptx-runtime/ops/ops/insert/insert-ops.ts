@@ -28,7 +28,6 @@ const MEDIA_KINDS = ["video", "audio"] as const;
 const COPIED_ITEMS = '"items": copied element data';
 
 const addPictureOp = defineOp({
-  name: "addPicture",
   scope: "slide",
   validate: (op, ctx) => ({
     slide: resolveSlide(ctx, op).slide,
@@ -51,7 +50,6 @@ const addPictureOp = defineOp({
 });
 
 const addMediaOp = defineOp({
-  name: "addMedia",
   scope: "slide",
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
@@ -70,7 +68,6 @@ const addMediaOp = defineOp({
 });
 
 const replacePictureOp = defineOp({
-  name: "replacePicture",
   scope: "slide",
   validate: (op, ctx) => ({
     ...resolveElement(ctx, op),
@@ -87,7 +84,6 @@ const replacePictureOp = defineOp({
 });
 
 const pasteElementsOp = defineOp({
-  name: "pasteElements",
   scope: "slide",
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
@@ -131,4 +127,10 @@ function optionalSrcRect({ op, srcRect }: OpRecord): Sides | undefined {
   throw new GuidedError(`op "${op}" srcRect cannot crop the entire image.`);
 }
 
-export const INSERT_OPS = [addElementOp, addPictureOp, addMediaOp, replacePictureOp, pasteElementsOp];
+export const INSERT_OPS = {
+  addElement: addElementOp,
+  addPicture: addPictureOp,
+  addMedia: addMediaOp,
+  replacePicture: replacePictureOp,
+  pasteElements: pasteElementsOp,
+};

@@ -29,8 +29,8 @@ const ITEM = z.object({
 type AnimationItem = z.output<typeof ITEM>;
 
 export const setAnimationsOp = defineOp({
-  name: "setAnimations",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const target = resolveSlide(ctx, op);
     return { slide: target.slide, animations: readItems(op).map((item) => animationOf(item, target)) };

@@ -30,8 +30,8 @@ type Background =
   | { kind: "graphics"; hidden: boolean };
 
 export const setBackgroundOp = defineOp({
-  name: "setBackground",
   scope: "slide",
+  setsColors: true,
   validate: (op, ctx) => ({ slide: resolveSlide(ctx, op).slide, background: readBackground(op) }),
   apply({ slide, background }, { opened }, op) {
     switch (background.kind) {

@@ -28,7 +28,6 @@ import { defineOp, type OpOutcome, type OpRecord } from "../../op.ts";
 import { resolveElementRefs, resolveSlide } from "../../targets.ts";
 
 const deleteSlideOp = defineOp({
-  name: "deleteSlide",
   scope: "deck",
   validate: (op, ctx) => resolveSlide(ctx, op),
   apply({ index }, { opened }, op) {
@@ -38,7 +37,6 @@ const deleteSlideOp = defineOp({
 });
 
 const duplicateSlideOp = defineOp({
-  name: "duplicateSlide",
   scope: "deck",
   validate(op, ctx) {
     const { slide, index } = resolveSlide(ctx, op);
@@ -75,7 +73,6 @@ function addHeaderFooter(opened: OpenedPptx, slide: SlideModel, wanted: HeaderFo
 }
 
 const addBlankSlideOp = defineOp({
-  name: "addBlankSlide",
   scope: "deck",
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), headerFooter: readHeaderFooter(op) }),
   apply({ index, headerFooter }, { opened }, op) {
@@ -87,7 +84,6 @@ const addBlankSlideOp = defineOp({
 });
 
 const addSlideWithLayoutOp = defineOp({
-  name: "addSlideWithLayout",
   scope: "deck",
   validate: (op, ctx) => ({
     ...resolveSlide(ctx, op),
@@ -106,7 +102,6 @@ const addSlideWithLayoutOp = defineOp({
 type SlidePaste = { readonly afterIndex: number } & ({ readonly png: string } | { readonly bundle: SlideBundle });
 
 const pasteSlideOp = defineOp({
-  name: "pasteSlide",
   scope: "deck",
   validate(op): SlidePaste {
     if (!isFiniteNumber(op.afterIndex)) throw needs(op, '"afterIndex": the slide index to paste after');
@@ -147,7 +142,6 @@ function pasteBitmap(op: OpRecord, opened: OpenedPptx, afterIndex: number, png: 
 
 /** Inserts a page that was generated outside the deck. */
 const insertSlidePptxOp = defineOp({
-  name: "insertSlidePptx",
   scope: "deck",
   validate(op, { opened }) {
     const { source, replace } = op;
@@ -175,7 +169,6 @@ function isMergeSource(value: unknown): value is MergeSlideSource {
 }
 
 const moveSlideOp = defineOp({
-  name: "moveSlide",
   scope: "deck",
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
@@ -188,12 +181,12 @@ const moveSlideOp = defineOp({
   },
 });
 
-export const SLIDE_LIST_OPS = [
-  deleteSlideOp,
-  duplicateSlideOp,
-  addBlankSlideOp,
-  addSlideWithLayoutOp,
-  pasteSlideOp,
-  insertSlidePptxOp,
-  moveSlideOp,
-];
+export const SLIDE_LIST_OPS = {
+  deleteSlide: deleteSlideOp,
+  duplicateSlide: duplicateSlideOp,
+  addBlankSlide: addBlankSlideOp,
+  addSlideWithLayout: addSlideWithLayoutOp,
+  pasteSlide: pasteSlideOp,
+  insertSlidePptx: insertSlidePptxOp,
+  moveSlide: moveSlideOp,
+};

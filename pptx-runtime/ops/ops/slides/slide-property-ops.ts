@@ -23,7 +23,6 @@ const LAYOUT_OR_RESET = z.string().nullable().default(null);
 
 /** Changes a slide's layout. Without one, the placeholders return to their positions in the present layout. */
 const setSlideLayoutOp = defineOp({
-  name: "setSlideLayout",
   scope: "slide",
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), layoutPath: readField(op, "layoutPath", LAYOUT_OR_RESET) }),
   apply({ index, slide, layoutPath }, { opened }, op) {
@@ -36,8 +35,8 @@ const setSlideLayoutOp = defineOp({
 });
 
 const setHiddenOp = defineOp({
-  name: "setHidden",
   scope: "slide",
+  answersState: true,
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), hidden: op.hidden === true }),
   apply({ slide, hidden }) {
     setSlideHidden(slide, hidden);
@@ -46,8 +45,8 @@ const setHiddenOp = defineOp({
 });
 
 const setTransitionOp = defineOp({
-  name: "setTransition",
   scope: "slide",
+  answersState: true,
   validate(op, ctx) {
     const { slide } = resolveSlide(ctx, op);
     if (typeof op.kind !== "string") throw needs(op, '"kind"');
@@ -60,8 +59,8 @@ const setTransitionOp = defineOp({
 });
 
 const setAdvanceTimeOp = defineOp({
-  name: "setAdvanceTime",
   scope: "slide",
+  answersState: true,
   validate(op, ctx) {
     const { slide } = resolveSlide(ctx, op);
     const { ms } = op;
@@ -76,8 +75,8 @@ const setAdvanceTimeOp = defineOp({
 });
 
 const setNotesOp = defineOp({
-  name: "setNotes",
   scope: "slide",
+  answersState: true,
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
     if (typeof op.text !== "string") throw needs(op, '"text"');
@@ -90,8 +89,8 @@ const setNotesOp = defineOp({
 });
 
 const addCommentOp = defineOp({
-  name: "addComment",
   scope: "slide",
+  answersState: true,
   validate: (op, ctx) => ({ ...resolveSlide(ctx, op), text: readText(op, "text"), author: readText(op, "author") }),
   apply({ index, text, author }, { opened }, op) {
     const comment = addSlideComment(opened, index, { author, text });
@@ -101,7 +100,6 @@ const addCommentOp = defineOp({
 });
 
 const deleteCommentOp = defineOp({
-  name: "deleteComment",
   scope: "slide",
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
@@ -115,14 +113,14 @@ const deleteCommentOp = defineOp({
   },
 });
 
-export const SLIDE_PROPERTY_OPS = [
-  setSlideLayoutOp,
-  setBackgroundOp,
-  setHiddenOp,
-  setTransitionOp,
-  setAdvanceTimeOp,
-  setAnimationsOp,
-  setNotesOp,
-  addCommentOp,
-  deleteCommentOp,
-];
+export const SLIDE_PROPERTY_OPS = {
+  setSlideLayout: setSlideLayoutOp,
+  setBackground: setBackgroundOp,
+  setHidden: setHiddenOp,
+  setTransition: setTransitionOp,
+  setAdvanceTime: setAdvanceTimeOp,
+  setAnimations: setAnimationsOp,
+  setNotes: setNotesOp,
+  addComment: addCommentOp,
+  deleteComment: deleteCommentOp,
+};

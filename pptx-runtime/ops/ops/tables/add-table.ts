@@ -36,8 +36,8 @@ const LENGTHS = z.array(FILE_NUMBER).default([]);
 const CELLS = z.array(z.array(NEW_PARAGRAPHS));
 
 export const addTableOp = defineOp({
-  name: "addTable",
   scope: "slide",
+  setsColors: true,
   validate(op, ctx) {
     const { index } = resolveSlide(ctx, op);
     const offset = emuRect(op, "offset");

@@ -22,9 +22,10 @@ import { resolveTable } from "./resolve-table.ts";
 const LIKE_COLUMN = z.object({ likeCol: z.int().optional() });
 
 export const setTableCellOp = defineOp({
-  name: "setTableCell",
   scope: "slide",
   leavesUnread: true,
+  buildsOnContent: true,
+  setsColors: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     const { row, col } = op;

@@ -43,8 +43,8 @@ const STYLE_EDIT: z.ZodType<TableStyleEdit> = z
 const STYLE_PART = z.object({ styleId: z.string(), styleDefXml: markup("a:tblStyle") }).nullish();
 
 export const setTableStyleOp = defineOp({
-  name: "setTableStyle",
   scope: "slide",
+  setsColors: true,
   validate: (op, ctx) => ({ ...resolveTable(ctx, op), restyling: readRestyling(op) }),
   apply({ restyling, ...target }, { opened }, op) {
     const { slide, el } = target;

@@ -19,8 +19,8 @@ const MERGE_KINDS = ["merge-right", "merge-down", "split"] as const;
 const STRUCTURE_KINDS = ["insert-row", "delete-row", "insert-col", "delete-col"] as const;
 
 const tableMergeOp = defineOp({
-  name: "tableMerge",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     const { row, col } = op;
@@ -36,8 +36,8 @@ const tableMergeOp = defineOp({
 });
 
 const tableStructureOp = defineOp({
-  name: "tableStructure",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     if (typeof op.kind !== "string" || !isFiniteNumber(op.index)) throw needs(op, '"kind" and "index"');
@@ -52,8 +52,8 @@ const tableStructureOp = defineOp({
 });
 
 const setTableRowHeightOp = defineOp({
-  name: "setTableRowHeight",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     const { row, hEmu } = op;
@@ -67,8 +67,8 @@ const setTableRowHeightOp = defineOp({
 });
 
 const setTableColWidthOp = defineOp({
-  name: "setTableColWidth",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     const { col, wEmu } = op;
@@ -82,8 +82,8 @@ const setTableColWidthOp = defineOp({
 });
 
 const setTableCellAnchorOp = defineOp({
-  name: "setTableCellAnchor",
   scope: "slide",
+  buildsOnContent: true,
   validate(op, ctx) {
     const table = resolveTable(ctx, op);
     const { row, col } = op;
@@ -96,13 +96,13 @@ const setTableCellAnchorOp = defineOp({
   },
 });
 
-export const TABLE_OPS = [
-  addTableOp,
-  setTableCellOp,
-  tableMergeOp,
-  tableStructureOp,
-  setTableRowHeightOp,
-  setTableCellAnchorOp,
-  setTableColWidthOp,
-  setTableStyleOp,
-];
+export const TABLE_OPS = {
+  addTable: addTableOp,
+  setTableCell: setTableCellOp,
+  tableMerge: tableMergeOp,
+  tableStructure: tableStructureOp,
+  setTableRowHeight: setTableRowHeightOp,
+  setTableCellAnchor: setTableCellAnchorOp,
+  setTableColWidth: setTableColWidthOp,
+  setTableStyle: setTableStyleOp,
+};

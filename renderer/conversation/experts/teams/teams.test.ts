@@ -26,7 +26,7 @@ test.each([
   expect(problemsOf({ displayName, members, description: "", summonPrompt: "" })).toEqual(problems);
 });
 
-test("a kind of work names those of its members that there are, and goes without any", () => {
+test("a scenario lists only members that exist, and is left out if there are none", () => {
   const scenario = (id: string, ...ids: string[]) => {
     return { id, displayName: id, description: "", members: ids.map((expertId) => ({ expertId })) };
   };

@@ -27,7 +27,7 @@ function switchTo(kind: keyof typeof KINDS, { color }: LineStyle) {
   if (kind === "none") return removeLine();
   if (kind === "solid") return outlineInColor(color);
   const { stops, angleDeg } = gradientFrom(color);
-  return queueLineChange({ gradient: { stops: [...stops], angleDeg } }, true);
+  return queueLineChange({ gradient: { stops: [...stops], angleDeg } }, { atOnce: true });
 }
 
 function PaintRows({ line: { gradient, color, transparencyPct } }: { readonly line: LineStyle }) {
@@ -36,11 +36,11 @@ function PaintRows({ line: { gradient, color, transparencyPct } }: { readonly li
       <>
         <AngleRow
           value={gradient.angleDeg}
-          onChange={(angleDeg) => queueLineChange({ gradient: { ...gradient, angleDeg } }, true)}
+          onChange={(angleDeg) => queueLineChange({ gradient: { ...gradient, angleDeg } }, { atOnce: true })}
         />
         <StopRows
           stops={gradient.stops}
-          onChange={(stops) => queueLineChange({ gradient: { ...gradient, stops } }, true)}
+          onChange={(stops) => queueLineChange({ gradient: { ...gradient, stops } }, { atOnce: true })}
         />
       </>
     );
@@ -66,25 +66,25 @@ function StyleRows({ line: { compound = "sng", dash, cap = "flat", join = "round
         label={t.compound()}
         labels={COMPOUNDS}
         value={compound}
-        onChange={(value) => queueLineChange({ compound: value }, true)}
+        onChange={(value) => queueLineChange({ compound: value }, { atOnce: true })}
       />
       <ChoiceRow
         label={shared.dash()}
         labels={DASHES}
         value={dash}
-        onChange={(value) => queueLineChange({ dash: value }, true)}
+        onChange={(value) => queueLineChange({ dash: value }, { atOnce: true })}
       />
       <ChoiceRow
         label={t.cap()}
         labels={CAPS}
         value={cap}
-        onChange={(value) => queueLineChange({ cap: value }, true)}
+        onChange={(value) => queueLineChange({ cap: value }, { atOnce: true })}
       />
       <ChoiceRow
         label={t.join()}
         labels={JOINS}
         value={join}
-        onChange={(value) => queueLineChange({ join: value }, true)}
+        onChange={(value) => queueLineChange({ join: value }, { atOnce: true })}
       />
     </>
   );

@@ -83,7 +83,7 @@ const WEIGHTS = LINE_WIDTHS_PT.map(
     id: `format.weight.${widthPt}`,
     label: () => shared.points({ n: widthPt }),
     checked: (state) => strokeOf(state)?.widthPt === widthPt,
-    run: () => queueLineChange({ widthPt }, true),
+    run: () => queueLineChange({ widthPt }, { atOnce: true }),
   }),
 );
 
@@ -92,7 +92,7 @@ const DASH_COMMANDS = Object.entries(DASHES).map(
     id: `format.dash.${dash}`,
     label,
     checked: (state) => lineStyleOf(strokeOf(state)).dash === dash,
-    run: () => queueLineChange({ dash }, true),
+    run: () => queueLineChange({ dash }, { atOnce: true }),
   }),
 );
 

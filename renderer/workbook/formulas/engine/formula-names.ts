@@ -12,7 +12,7 @@ import {
 } from "@univerjs/engine-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
-/** The framework's store of defined names, which it doesn't export. */
+/** The grid's store of defined names, which it doesn't export. */
 interface NameStore {
   _updateCache(unitId: string): void;
   _update(change: IDefinedNamesUpdateEvent): void;
@@ -21,7 +21,7 @@ interface NameStore {
 }
 
 /**
- * Combines the updates of defined names. An inserted row changes thousands of them in some workbooks. The framework
+ * Combines the updates of defined names. An inserted row changes thousands of them in some workbooks. The grid
  * would update its index of all names after each change, which takes many seconds.
  */
 function changeNamesTogether(names: NameStore, onChange: () => void): Disposer {

@@ -88,7 +88,7 @@ function withDollarsOf(before: string, now: string): string {
 }
 
 /**
- * When rows and columns move, the framework doesn't adjust absolute references such as "$F" in a rule, as if the
+ * When rows and columns move, the grid doesn't adjust absolute references such as "$F" in a rule, as if the
  * formula were copied. So it gets them without their dollar signs, which are put back afterwards.
  */
 function moveFixedReferences({ univer }: GridRuntime): Disposer {
@@ -118,7 +118,7 @@ function moveFixedReferences({ univer }: GridRuntime): Disposer {
 }
 
 /**
- * The framework merges the remaining areas after each one that it subtracts, which takes half a second for striped
+ * The grid merges the remaining areas after each one that it subtracts, which takes half a second for striped
  * lists.
  */
 function subtractAtOnce(): Disposer {

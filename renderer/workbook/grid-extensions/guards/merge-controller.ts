@@ -36,6 +36,6 @@ interface MergeController {
   _handleMoveRangeCommand: Follow<IMoveRangeCommandParams>;
 }
 
-/** The framework's controller of merged cells, with its private methods. */
+/** The grid's controller of merged cells, with its private methods. */
 export const mergeControllerOf = ({ univer }: GridRuntime) =>
   univer.__getInjector().get(MergeCellController) as unknown as MergeController;

@@ -6,7 +6,7 @@ import { type Disposer, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { unlockedCellAfter } from "./unlocked-cells.ts";
 
-/** The framework's record of the cell where people began to fill a row with Tab. It isn't exported. */
+/** The grid's record of the cell where people began to fill a row with Tab. It isn't exported. */
 interface RowStarts {
   getCurrentBySearch(place: object): unknown;
   remove(place: object): unknown;
@@ -17,7 +17,7 @@ const isRowStarts = (service: unknown): service is RowStarts =>
 
 /**
  * After people have filled cells with Tab, Enter moves to the next row, below the first of these cells. This ends when
- * they select another cell.
+ * they select another cell. The grid only ends it when they do so by an arrow key, and not by the mouse.
  */
 export function installTabbedRows(lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   /** The cell that the last Tab or Enter selected. */

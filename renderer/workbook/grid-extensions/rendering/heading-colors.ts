@@ -10,7 +10,7 @@ interface HeadingColors {
   readonly borderColor: string;
 }
 
-/** The colours of the headings. Undefined for the framework's own. */
+/** The colours of the headings. Undefined for the grid's own. */
 let colors: HeadingColors | undefined;
 let isPatched = false;
 

@@ -1,6 +1,7 @@
 /**
- * Draws sheets from right to left, with the first column at the right. The whole canvas is mirrored, including
- * headings, selection and pointer positions. Texts and pictures are mirrored back, so that people can read them.
+ * Draws sheets from right to left, with the first column at the right. The grid itself always draws it at the left. The
+ * whole canvas is mirrored, including headings, selection and pointer positions. Texts and pictures are mirrored back,
+ * so that people can read them.
  */
 import {
   HorizontalAlign,
@@ -104,7 +105,7 @@ export function installMirroredSheets(runtime: GridRuntime): Disposer {
       }
     });
   }
-  // The framework contains these commands, but doesn't register them.
+  // The grid contains these commands, but doesn't register them.
   const commands = injector.get(ICommandService);
   const mirrorCommands = [
     commands.registerCommand(SetWorksheetRightToLeftCommand),

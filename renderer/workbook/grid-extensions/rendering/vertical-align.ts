@@ -12,8 +12,8 @@ function hasOneLine(text: Documents): boolean {
 
 /**
  * The distance by which a centred line is moved down. Line spacing is above the letters, as in texts of several lines,
- * or Chinese characters would touch the upper edge of the cell. A centred line is never lower than a bottom-aligned
- * one.
+ * or Chinese characters would touch the upper edge of the cell. Since the line is centred, half of the spacing is above
+ * it. A centred line is never lower than a bottom-aligned one.
  */
 function centring(lineHeight: number, font: string, height: number): number {
   const room = LINE * Number(FONT_SIZE.exec(font)?.[1] ?? 0) - lineHeight;

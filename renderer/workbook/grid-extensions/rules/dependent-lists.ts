@@ -77,6 +77,7 @@ export function installDependentLists({ univer }: GridRuntime): Disposer {
     wrapMethod(formulas, "addRule", (add) => (unitId, sheetId, rule) => {
       // The event for a changed rule lacks its new ranges.
       const now = rules.getRuleById(unitId, sheetId, rule.uid) ?? rule;
+      // The grid computes a list's formula only once, but a custom rule's formula for each cell.
       const { CUSTOM } = DataValidationType;
       add(unitId, sheetId, isDependent(now) ? { ...now, type: CUSTOM, formula2: undefined } : rule);
     }),

@@ -7,7 +7,7 @@ import {
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, hasContent, inReverse, resultsBeside, wrapMethod } from "../../grid/index.ts";
 
-/** The private method by which the framework computes how rules format cells. */
+/** The private method by which the grid computes how rules format cells. */
 interface RuleLooks extends Pick<ConditionalFormattingViewModel, "markRuleDirty"> {
   _createRuleCalculateUnitInstance(...rule: readonly unknown[]): Nullable<{
     readonly _context: { readonly worksheet: Worksheet; getCellValue(row: number, column: number): ICellData };

@@ -65,7 +65,7 @@ interface RulePanel {
   getFocusFormulaEditorActiveRuleSubUnitId(): string | null;
 }
 
-/** The framework's service for the panel of rules, which it doesn't export. */
+/** The grid's service for the panel of rules, which it doesn't export. */
 function panelOf(injector: Injector): RulePanel {
   const { dependencyMap } = Reflect.get(injector, "dependencyCollection") as {
     readonly dependencyMap: ReadonlyMap<DependencyIdentifier<unknown>, unknown>;

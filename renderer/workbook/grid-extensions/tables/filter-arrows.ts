@@ -27,7 +27,7 @@ interface DrawnFilter {
   readonly filterModel: { getFilterColumn(column: number): unknown };
 }
 
-/** The framework's private drawing of filter buttons. */
+/** The grid's private drawing of filter buttons. */
 interface FilterDrawing {
   readonly _currentRenderParams: DrawnFilter | null;
   _filterButtonShapes: FilterArrow[];

@@ -25,7 +25,7 @@ interface FilterController {
   _registerRefRange(unitId: string, subUnitId: string): void;
 }
 
-/** The framework's filter controller, which it doesn't export. */
+/** The grid's filter controller, which it doesn't export. */
 export const filterControllerOf = ({ univer }: GridRuntime) =>
   Reflect.get(univer.__getInjector().get(SheetsFilterSyncController), "_sheetsFilterController") as FilterController;
 

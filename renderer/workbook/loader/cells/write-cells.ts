@@ -7,7 +7,7 @@ import type { CellMatrix } from "./cell-matrix.ts";
 
 /**
  * Writes cells of the file into a sheet, which takes over the rows of the matrix. They are written directly into its
- * model. The framework's mutation compares the formats of every cell, which takes ten times as long. To have the area
+ * model. The grid's mutation compares the formats of every cell, which takes ten times as long. To have the area
  * redrawn, its corners are then set to their present contents by a mutation. `known` is the area that already has these
  * cells, and needn't be redrawn.
  */

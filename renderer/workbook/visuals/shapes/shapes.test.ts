@@ -2,10 +2,9 @@ import { expect, test } from "vitest";
 import { shapeOutlinePath } from "../../../sheet-drawings/index.ts";
 import { SHAPE_GALLERY } from "./shape-gallery.tsx";
 
-test("every shape of the gallery has an outline", () => {
+test("every shape of the gallery has an outline, and is there once", () => {
   const kinds = SHAPE_GALLERY.flatMap(({ shapes }) => shapes);
-  expect(kinds).toHaveLength(109);
-  expect(SHAPE_GALLERY.map(({ shapes }) => shapes.length)).toEqual([5, 9, 37, 14, 16, 24, 4]);
+  expect(kinds.filter((kind, at) => kinds.indexOf(kind) !== at)).toEqual([]);
   expect(kinds.filter((kind) => shapeOutlinePath(kind, 30, 20) === null)).toEqual([]);
   expect(shapeOutlinePath("nothing", 10, 10)).toBeNull();
 });

@@ -1,4 +1,4 @@
-/** The texts of the framework's own menus, tabs and dialogs. */
+/** The texts of the grid's own menus, tabs and dialogs. */
 import { type ILocales, LocaleType, merge, mergeLocales } from "@univerjs/core";
 import validationErrors from "@univerjs/data-validation/locale/zh-CN";
 import design from "@univerjs/design/locale/zh-CN";
@@ -18,7 +18,7 @@ import sorting from "@univerjs/sheets-sort-ui/locale/zh-CN";
 import sheetsUi from "@univerjs/sheets-ui/locale/zh-CN";
 import ui from "@univerjs/ui/locale/zh-CN";
 
-/** Texts that the framework shows, but doesn't contain. */
+/** Texts that the grid shows, but doesn't contain. */
 const progress = {
   analyzing: "正在分析公式",
   calculating: "正在计算",
@@ -32,7 +32,7 @@ const findScope = { ...find.dialog["find-scope"], "current-sheet": "当前工作
 const partialSuccess = { "partial-success": "已替换 {0} 个匹配项，另有 {1} 个未能替换" };
 
 const letDetail = (name: string, detail: string) => ({ name, detail });
-/** Texts for which the framework uses other keys than in its own locale. */
+/** Texts for which the grid uses other keys than in its own locale. */
 const missing = {
   formula: { operation: { pasteFormula: "仅粘贴公式" } },
   "sheets-filter-ui": { permission: { filterErr: "该范围受保护，不能筛选" } },

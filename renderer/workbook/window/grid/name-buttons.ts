@@ -11,7 +11,7 @@ const t = defineMessages({
 const SHEET_BUTTON = '[data-u-comp="sheet-bar-append-button"]';
 const TRIGGER = '[data-slot="dropdown-menu-trigger"]';
 
-/** Adds accessible names to the framework's buttons, which only have icons. */
+/** Adds accessible names to the grid's buttons, which only have icons. */
 export function nameGridButtons(container: HTMLElement): void {
   const observer = new MutationObserver(() => {
     const names = [t.addSheet(), t.scrollBack(), t.scrollOn()];

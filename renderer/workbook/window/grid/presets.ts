@@ -1,4 +1,4 @@
-/** The plugins of the grid. The framework's toolbar is hidden, since the page has its own ribbon. */
+/** The plugins of the grid. Its toolbar is hidden, since the page has its own ribbon. */
 import { UniverDataValidationPlugin } from "@univerjs/data-validation";
 import { UniverDocsPlugin } from "@univerjs/docs";
 import { UniverDocsUIPlugin } from "@univerjs/docs-ui";

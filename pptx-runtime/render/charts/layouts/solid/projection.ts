@@ -20,7 +20,7 @@ export interface Solid {
 export const MIN_SIZE = 20;
 /** The largest share of the height that the floor takes. Seen from high above, a wide one would leave none for the values. */
 const MAX_FLOOR = 0.6;
-/** Seen from so high, a solid is only its floor, which then fills the room. */
+/** If the height is foreshortened to less than this share, only the floor is drawn, and it fills the room. */
 const STRAIGHT_DOWN = 0.05;
 
 /** Fits the solid into its room, with a depth for each unit of its width. */

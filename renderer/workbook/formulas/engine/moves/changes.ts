@@ -16,9 +16,9 @@ import {
 import type { MovingCells } from "./following-formulas.ts";
 import type { CellMove } from "./moved-rules.ts";
 
-/** A command that changes references, as the framework describes it. */
+/** A command that changes references, as the grid describes it. */
 export interface Change {
-  /** The framework's number for the kind of change. */
+  /** The grid's number for the kind of change. */
   readonly type: number;
   readonly unitId: string;
   readonly sheetId: string;
@@ -36,7 +36,7 @@ export interface Change {
   readonly rangeFilteredRows?: readonly number[];
 }
 
-/** The private methods by which the framework adjusts formulas. */
+/** The private methods by which the grid adjusts formulas. */
 export interface FormulaUpdates {
   _getUpdateFormula(command: ICommandInfo): { redos: IMutationInfo[]; undos: IMutationInfo[] };
   _getFormulaReferenceMoveInfo(formulas: object, sheetIds: unknown, change: Change): { newFormulaData: object };
@@ -104,7 +104,7 @@ export function changeReader(runtime: GridRuntime): ChangeReader {
   return (command) => {
     let change: Change | undefined;
     const restore = inReverse([
-      // The framework would go through all formulas first.
+      // The grid would go through all formulas first.
       wrapMethod(model, "getFormulaData", () => () => ({})),
       wrapMethod(updates, "_getFormulaReferenceMoveInfo", () => (_formulas, _sheetIds, found) => {
         change = found;
@@ -131,7 +131,7 @@ export function movedLines({ api }: GridRuntime, { unitId, sheetId, from, to }: 
   return areRows ? RANGE_TYPE.ROW : RANGE_TYPE.NORMAL;
 }
 
-/** Marks moved ranges as whole rows or columns. Without the mark, the framework doesn't adjust references to these. */
+/** Marks moved ranges as whole rows or columns. Without the mark, the grid doesn't adjust references to these. */
 export function withLines(change: Change, rangeType: RANGE_TYPE): Change {
   const { type, from, to } = change;
   if (type !== MOVE_CELLS || !from || !to || rangeType === RANGE_TYPE.NORMAL) return change;

@@ -39,7 +39,7 @@ import { isWithin } from "./following-formulas.ts";
 /** Gives a formula as it reads after the change. `sheetId` is the sheet with the formula. */
 type Follow = (formula: string, sheetId?: string) => string;
 
-/** Undefined for changes that the framework handles correctly. */
+/** Undefined for changes that the grid handles correctly. */
 export type FollowerOf = (change: Change) => Follow | undefined;
 
 export function referenceFollower({ api }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): FollowerOf {
@@ -121,7 +121,7 @@ export function referenceFollower({ api }: GridRuntime, lazyWorkbookRef: Ref<Laz
 /** Gives a formula after cells have moved. `newSheetName` is the sheet to which the formula itself moves. */
 type FollowMoved = (formula: string, sheetName?: string, newSheetName?: string) => string;
 
-/** An area that is moved as a whole, as the framework does it in formulas. */
+/** An area that is moved as a whole, as the grid does it in formulas. */
 export function moveAreas(runtime: GridRuntime, change: Change): FollowMoved {
   const { from, to, sheetName = "", targetSheetName = sheetName } = change;
   if (!from || !to) return (formula) => formula;

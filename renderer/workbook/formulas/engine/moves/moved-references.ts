@@ -1,6 +1,6 @@
 /**
  * Formulas, names and rules are adjusted when rows, columns, cells or sheets are inserted, removed or moved. The
- * framework adjusts references in other ways than a save does, so that the saved file would give other results than the
+ * grid adjusts references in other ways than a save does, so that the saved file would give other results than the
  * page. Here both use the same functions.
  */
 import { RANGE_TYPE } from "@univerjs/core";

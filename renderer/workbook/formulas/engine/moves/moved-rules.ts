@@ -1,6 +1,6 @@
 /**
  * Conditional formats and data validations follow their cells, and the cells that their formulas read, when these move.
- * The framework adjusts a rule's formulas only for changes near the rule's own cells. So a limit in a cell elsewhere
+ * The grid adjusts a rule's formulas only for changes near the rule's own cells. So a limit in a cell elsewhere
  * would be read at its old place, and a range that a rule counts would not grow with inserted rows.
  */
 import {
@@ -95,7 +95,7 @@ export function followRules(runtime: GridRuntime, moveOf: (command: ICommandInfo
     },
   });
   type Follow = (command: EffectRefRangeParams) => IUndoRedoCommandInfosByInterceptor;
-  // A rule registers the same function for all its areas. By that, the framework knows which rules it has already
+  // A rule registers the same function for all its areas. By that, the grid knows which rules it has already
   // moved.
   const followers = new WeakMap<Follow, Follow>();
   return inReverse([
@@ -123,7 +123,7 @@ export function followRules(runtime: GridRuntime, moveOf: (command: ICommandInfo
       const own = getOrCreate(
         followers,
         follow,
-        // Sorting is left to the framework, which moves the rules along with the sorted cells.
+        // Sorting is left to the grid, which moves the rules along with the sorted cells.
         () => (command) => (command.id === EffectRefRangId.ReorderRangeCommandId ? follow(command) : NOTHING),
       );
       return register(range, own, ...sheet);
@@ -134,7 +134,7 @@ export function followRules(runtime: GridRuntime, moveOf: (command: ICommandInfo
 const isFormula = (text: string) => text.startsWith("=");
 
 /**
- * The mutations that change a rule. The framework can split a rule only on its own sheet, so pasted parts are
+ * The mutations that change a rule. The grid can split a rule only on its own sheet, so pasted parts are
  * redirected.
  */
 function changeRule(

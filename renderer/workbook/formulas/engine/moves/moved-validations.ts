@@ -64,7 +64,7 @@ interface Follower {
 }
 
 /**
- * The framework's services that move validations with their cells. It doesn't export them, so they are found by their
+ * The grid's services that move validations with their cells. It doesn't export them, so they are found by their
  * methods.
  */
 function followersOf(injector: Injector): Follower[] {

@@ -52,7 +52,7 @@ export function followInNames(runtime: GridRuntime, changeOf: ChangeReader, foll
   });
   return inReverse([
     () => hook.dispose(),
-    // The framework doesn't know which rows a command inserts or removes in several pieces, or below a filter.
+    // The grid doesn't know which rows a command inserts or removes in several pieces, or below a filter.
     wrapMethod(updates, "_getUpdateDefinedNameMutations", () => () => NO_MUTATIONS),
   ]);
 }

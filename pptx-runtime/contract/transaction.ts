@@ -3,7 +3,9 @@
  * the main process.
  */
 import { z } from "zod";
+import { OP_DOCS, type OpFields, type PublicOpName } from "../ops/portable.ts";
 import {
+  clientRef,
   failureText,
   filePath,
   flag,
@@ -12,19 +14,22 @@ import {
   record,
   shortText,
   sourceId,
-} from "../records/scalars.ts";
-import { renderSlidesWireSchemaV1 } from "../render/slide.ts";
-import { CHART_OPS } from "./chart-ops.ts";
-import { DECK_OPS } from "./deck-ops.ts";
-import { ELEMENT_OPS } from "./element-ops.ts";
-import { TABLE_OPS } from "./table-ops.ts";
+} from "../records/index.ts";
+import { renderSlidesWireSchemaV1 } from "./render/slide.ts";
 
-export const canonicalApplyTxnOp = z.discriminatedUnion("op", [
-  ...ELEMENT_OPS,
-  ...TABLE_OPS,
-  ...CHART_OPS,
-  ...DECK_OPS,
-]);
+type OpSchema = {
+  [Name in PublicOpName]: z.ZodObject<
+    { op: z.ZodLiteral<Name>; clientRef: typeof clientRef } & OpFields[Name],
+    z.core.$strict
+  >;
+}[PublicOpName];
+
+/** The schemas of the catalogue's public ops. The compiler can't tell which name in the list has which fields. */
+const opSchemas = Object.entries(OP_DOCS).flatMap(([name, { fields }]) =>
+  fields ? record({ op: z.literal(name), clientRef, ...fields }) : [],
+) as unknown as [OpSchema, ...OpSchema[]];
+
+export const canonicalApplyTxnOp = z.discriminatedUnion("op", opSchemas);
 
 /** The greatest number of ops in one transaction. */
 export const MAX_OPS = 100;

@@ -24,22 +24,22 @@ const LOOKS = look.keyof().options;
  */
 const carried = z.tuple([z.int().min(0), look]);
 
-export function leaveMarksBehind(runtime: GridRuntime): Disposer {
+export function keepOwnLooks(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
-  const marks = injector.get(ConditionalFormattingService);
+  const rules = injector.get(ConditionalFormattingService);
   let sheet: Worksheet | undefined;
   let firstColumn = 0;
   const hook = injector.get(ISheetClipboardService).addClipboardHook({
-    id: "quorvel-copied-marks",
+    id: "quorvel-copied-looks",
     onBeforeCopy(unitId, subUnitId, { startColumn }) {
       sheet = worksheetAt(runtime, unitId, subUnitId);
       firstColumn = startColumn;
     },
     onCopyCellStyle(row, column) {
       if (!sheet) return null;
-      const ofRules = marks.composeStyle(sheet.getUnitId(), sheet.getSheetId(), row, column)?.style;
-      const marked: IStyleData = { ...sheet.getCell(row, column)?.interceptorStyle, ...ofRules };
-      const keys = LOOKS.filter((key) => key in marked);
+      const ofRules = rules.composeStyle(sheet.getUnitId(), sheet.getSheetId(), row, column)?.style;
+      const shown: IStyleData = { ...sheet.getCell(row, column)?.interceptorStyle, ...ofRules };
+      const keys = LOOKS.filter((key) => key in shown);
       if (keys.length === 0) return null;
       const own = sheet.getComposedCellStyleByCellData(row, column, sheet.getCellRaw(row, column));
       const text = JSON.stringify([

@@ -1,8 +1,5 @@
 /** Answers that several methods have in common. Null means that nothing was changed, which isn't an error. */
 import { z } from "zod";
-import { renderSlideWireSchemaV1 as slide, renderSlidesWireSchemaV1 as slides } from "../render/slide.ts";
-import { sections } from "./deck.ts";
-import { sizeEmu } from "./geometry.ts";
 import {
   boundedString,
   failureText,
@@ -13,9 +10,12 @@ import {
   list,
   nonNegativeInteger,
   record,
+  sections,
+  sizeEmu,
   sourceId,
   sourceIds,
-} from "./scalars.ts";
+} from "../records/index.ts";
+import { renderSlideWireSchemaV1 as slide, renderSlidesWireSchemaV1 as slides } from "./render/slide.ts";
 
 export const renderSlideNullable = slide.nullable();
 export const renderSlidesNullable = slides.nullable();

@@ -1,7 +1,7 @@
-/** The common fields of all ops in messages. Lengths are in EMU and never in the pixels of a view. */
+/** The fields that many ops have. */
 import { z } from "zod";
-import { sides } from "../records/geometry.ts";
-import { gradientPath, gradientStops, lineStyle } from "../records/paint.ts";
+import { sides } from "./geometry.ts";
+import { gradientPath, gradientStops, lineStyle } from "./paint.ts";
 import {
   boundedString,
   color,
@@ -12,39 +12,32 @@ import {
   nonNegativeInteger,
   record,
   sourceId,
-} from "../records/scalars.ts";
+} from "./scalars.ts";
 
 /** The name for the element that the op creates. Later ops of the transaction refer to it by "@" and this name. */
-const clientRef = z
+export const clientRef = z
   .string()
   .regex(/^[A-Za-z][\w-]{0,79}$/)
   .optional();
 
 /** A slide's index or id. */
 const slideRef = z.union([nonNegativeInteger, boundedString(512)]);
-const slideTarget = record({ slide: slideRef });
+export const slideTarget = record({ slide: slideRef });
 
 /** The group that contains the element. */
-export const group = sourceId.optional();
+export const groupRef = sourceId.optional();
 
-const elementTarget = record({ slide: slideRef.optional(), part: filePath.optional(), el: sourceId, group })
+export const elementTarget = record({
+  slide: slideRef.optional(),
+  part: filePath.optional(),
+  el: sourceId,
+  group: groupRef,
+})
   .refine(
     ({ slide, part }) => (slide === undefined) !== (part === undefined),
     "target must identify exactly one slide or master/layout part",
   )
   .refine(({ el }) => el !== "", "element operation target needs el");
-
-export function deckOp<const Name extends string, Fields extends z.ZodRawShape>(name: Name, fields: Fields) {
-  return record({ op: z.literal(name), clientRef, ...fields });
-}
-
-export function slideOp<const Name extends string, Fields extends z.ZodRawShape>(name: Name, fields: Fields) {
-  return deckOp(name, { target: slideTarget, ...fields });
-}
-
-export function elementOp<const Name extends string, Fields extends z.ZodRawShape>(name: Name, fields: Fields) {
-  return deckOp(name, { target: elementTarget, ...fields });
-}
 
 const stops = gradientStops.min(1);
 

@@ -10,6 +10,7 @@ import {
   map,
   nonNegativeInteger,
   record,
+  shortText,
 } from "./scalars.ts";
 
 // biome-ignore format: a list of names
@@ -60,6 +61,15 @@ export const chartChanges = record({
   textFont: label.nullable(),
   textEaFont: label.nullable(),
 }).partial();
+
+/** A text in a chart to replace, and its place. */
+export const chartTextEdit = record({
+  field: z.enum(["title", "category", "seriesName", "axisTitle", "dataLabel", "pointLabel"]),
+  seriesIndex: nonNegativeInteger.optional(),
+  pointIndex: nonNegativeInteger.optional(),
+  axisId: shortText.optional(),
+  replace: longText,
+});
 
 export type ChartKind = z.infer<typeof chartKind>;
 export type ChartSeries = z.infer<typeof chartSeries>;

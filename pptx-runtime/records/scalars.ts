@@ -3,7 +3,7 @@
  * them has a size limit.
  */
 import { z } from "zod";
-import { getOrCreate, MIB } from "../../../shared/index.ts";
+import { getOrCreate, MIB } from "../../shared/index.ts";
 
 const texts = new Map<number, z.ZodString>();
 
