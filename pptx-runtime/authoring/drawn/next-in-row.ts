@@ -14,7 +14,7 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { entryNumbers } from "../rows/numbers.ts";
 import { placeIn } from "../rows/places.ts";
 import { partsOf, type Row, rowsOn } from "../rows/row.ts";
-import { type Axis, turned } from "../rows/series.ts";
+import { type Axis, hasWords, turned } from "../rows/series.ts";
 import { isCard, type OpenPlace } from "./free-place.ts";
 
 /** How much smaller the entries of a grid or column may become. */
@@ -50,7 +50,8 @@ export function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly s
 
 /**
  * Whether a text could be one more entry of a row. The text of a single line could only be one among others of a single
- * line, and if it is much longer than these, it is a remark on them.
+ * line, and if it is much longer than these, it is a remark on them. Beside cards, a text without one is an entry if it has
+ * as many lines as each of them.
  */
 function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly string[]): boolean {
   const entries = row.entries.map((_, at) => elementsOf(row, at, page));
@@ -58,10 +59,10 @@ function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly s
   // The new entry gets its number by itself.
   const words = numbers.length > 0 && lines.length > 1 && ORDINAL.test(lines[0] ?? "") ? lines.slice(1) : lines;
   const written = entries.map((entry) => {
-    const texts = entry.filter((info) => hasText(info) && !numbers.includes(info));
+    const texts = entry.filter((info) => hasWords(info) && !numbers.includes(info));
     return texts.sort((a, b) => a.y - b.y || a.x - b.x).flatMap(({ text }) => text.trim().split("\n"));
   });
-  const isOnCards = entries.flat().some((info) => hasText(info) && isCard(info) && !numbers.includes(info));
+  const isOnCards = entries.flat().some((info) => hasWords(info) && isCard(info) && !numbers.includes(info));
   const most = maxOf(
     written.map(({ length }) => length),
     0,
@@ -70,9 +71,10 @@ function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly s
     written.map(([first = ""]) => first.length),
     0,
   );
+  const isWhole = words.length > 1 && written.every(({ length }) => length === words.length);
   const [first = ""] = words;
   const isAsLong = first.length <= LONGER.by * longest + LONGER.characters;
-  return most > 0 && words.length > 1 === most > 1 && isAsLong && (isShape || !isOnCards);
+  return most > 0 && words.length > 1 === most > 1 && isAsLong && (isShape || !isOnCards || isWhole);
 }
 
 /** The elements of an entry, also those in groups. */

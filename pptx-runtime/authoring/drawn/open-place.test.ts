@@ -39,6 +39,18 @@ test("an entry that is sent with its number joins others that have theirs in cir
   expect(place?.box.slice(0, 2)).toEqual([80, 400]);
 });
 
+test("a text joins a list with check marks, and cards if it has as many lines as each of them", async () => {
+  const line = (at: number) => [
+    text(10 + at, [80, 160 + 80 * at, 30, 30], "✓", { stroke: "1D4ED8" }),
+    text(20 + at, [130, 160 + 80 * at, 700, 30], "Prices: all are checked"),
+  ];
+  const list = await placeOn([title, ...[0, 1, 2].flatMap(line)], ["Dates: two are open"], "textbox");
+  expect(list?.box.slice(0, 2)).toEqual([80, 400]);
+  const row = [title, card(3, 80, 200), card(4, 460, 200)];
+  expect((await placeOn(row, CARD, "textbox"))?.box).toEqual([840, 200, 360, 200]);
+  expect((await placeOn(row, ["All prices are from May"], "textbox"))?.box[1]).toBeGreaterThan(400);
+});
+
 test("the entries of a full grid make room for another line or column", async () => {
   const grid = (h: number) =>
     [0, 1].flatMap((at) => [

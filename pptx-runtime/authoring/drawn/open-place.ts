@@ -7,6 +7,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { rowChanges } from "../rows/changes.ts";
 import { isReadFromRight } from "../rows/series.ts";
+import { openedGroups } from "../rows/whole-groups.ts";
 import { cardHeight } from "./card-texts.ts";
 import { closingLine, freePlace, type OpenPlace, ownElements, roomFor } from "./free-place.ts";
 import { heightLikeDeckCards } from "./like-cards.ts";
@@ -41,7 +42,7 @@ export function openPlace(op: OpRecord, { page, house, area, isMeasured }: DeckP
   const isShape = op.kind !== "textbox";
   const texts = ownElements(page).flatMap((info) => (hasText(info) ? info.text : []));
   const surface = { page, room: roomFor(page, area, isMeasured), isFromRight: isReadFromRight([text, ...texts]) };
-  const next = text ? nextInRow(page, isShape, text.split("\n")) : undefined;
+  const next = text ? nextOn(page, isShape, text.split("\n")) : undefined;
   if (next && (isFree(next.box, surface.room, ownElements(page)) || isTakenIn(op, next, surface))) return next;
   const single = isShape && text ? singleLike(op, surface) : undefined;
   const extent = isShape
@@ -57,6 +58,14 @@ export function openPlace(op: OpRecord, { page, house, area, isMeasured }: DeckP
     freePlace(page, least, surface.room) ??
     freePlace(page, least)
   );
+}
+
+/** The next place in a row of the page, or else in one that is a group. */
+function nextOn(page: RenderSlide, isShape: boolean, lines: readonly string[]): OpenPlace | undefined {
+  const own = nextInRow(page, isShape, lines);
+  if (own) return own;
+  const inGroups = openedGroups(page).flatMap((opened) => nextInRow(opened.page, isShape, lines) ?? []);
+  return inGroups.find(({ moved }) => moved.length === 0);
 }
 
 /** Whether the row makes room for a new entry, for which there is none yet. */

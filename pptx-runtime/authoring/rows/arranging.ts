@@ -8,7 +8,7 @@ import { hasColorsByTurns, lookOf } from "./colors.ts";
 import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
 import type { Entry, NewRow } from "./layout.ts";
 import { evenPlaces } from "./places.ts";
-import { allParts, type Row } from "./row.ts";
+import { elementsIn, type Row } from "./row.ts";
 import { turned } from "./series.ts";
 
 /** The minimum distance between the middles of two entries, relative to their width. */
@@ -37,9 +37,10 @@ export function placed(
   batch: Batch,
   area: PxRect,
 ): Omit<NewRow, "numbers"> {
+  // What is drawn on an entry comes before it.
   const standing = [
-    ...left.map((at): Standing => ({ at, line: lineOf(row, at), middle: middleNow(row, at, batch) })),
     ...added.map((drawn): Standing => ({ drawn, line: drawn[0]?.line ?? 0, middle: drawn[0]?.middle ?? 0 })),
+    ...left.map((at): Standing => ({ at, line: lineOf(row, at), middle: middleNow(row, at, batch) })),
   ].sort((a, b) => a.line - b.line || a.middle - b.middle);
   const entries = standing.map(
     (own, index): Entry => ({ at: own.at ?? modelFor(row, left, index, own, batch), drawn: own.drawn }),
@@ -64,7 +65,7 @@ function roomFor(row: Row, count: number, area: PxRect, { page, infos }: Batch):
   const { entries, axis, peers } = row;
   const bounds = unionRect(entries) ?? area;
   const whole = unionRect([area, bounds, ...peers]) ?? area;
-  const own = new Set(allParts(row).map(({ info }) => info));
+  const own = new Set(elementsIn(row));
   const beside = infos
     .filter((info) => !info.inGroup && !info.locked && !own.has(info))
     .map((info) => turned(roomOf(info), axis))

@@ -9,10 +9,12 @@ import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
 import { boxesOf } from "../drawn/sent-texts.ts";
 import { placed } from "./arranging.ts";
 import { type Batch, batchOf, offsetOf, placing } from "./batch.ts";
+import { branchChanges } from "./branch-lines.ts";
 import { turnedColors } from "./colors.ts";
 import { completedEntries, filledTexts, presentTexts, recoloredShapes } from "./completing.ts";
 import { copyOf } from "./copies.ts";
 import { withDeletedEarlier } from "./deleted-earlier.ts";
+import { gradedSlot } from "./grades.ts";
 import { replacedIcons } from "./icons.ts";
 import { drawnEntries, leavesOf } from "./joining.ts";
 import { deletion, elementsOf, keptTexts, movedEntries, renumbered, spanChanges } from "./layout.ts";
@@ -21,6 +23,7 @@ import { type EntryNumbers, entryNumbers } from "./numbers.ts";
 import { partsOf, type Row, rowsOn } from "./row.ts";
 import { hasWords, type Part, turned } from "./series.ts";
 import { inCards, onOneLine } from "./sizes.ts";
+import { changesInGroup } from "./whole-groups.ts";
 
 /** The largest width of a panel for a single entry, relative to the distance between two. */
 const WIDE = 1.15;
@@ -36,6 +39,12 @@ export interface RowChanges {
 
 /** Completes a batch of ops for a page. `area` is the page's content area. */
 export function rowChanges(given: readonly OpRecord[], page: RenderSlide, area: PxRect): RowChanges {
+  const changes = changesOn(given, page, area);
+  if (given.some((op) => changes.ops.has(op))) return changes;
+  return changesInGroup(given, page, (opened) => changesOn(given, opened, area)) ?? changes;
+}
+
+function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect): RowChanges {
   const moved = movedRows(given, page);
   const following = followingLinks(moved, given, page);
   const moves = [...following].map(([{ id }, box]) => ({
@@ -168,17 +177,19 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
     next.entries.flatMap(({ drawn }, index) => (drawn ? [[index, copyOf(next, drawn, index)] as const] : [])),
   );
   const copies = [...copyAt.values()];
-  const links = linkChanges(next, (part, index) => copyAt.get(index)?.nameOf(part) ?? part.info.id);
+  const nameOf = (part: Part, index: number) => copyAt.get(index)?.nameOf(part) ?? part.info.id;
+  const [links, branches] = [linkChanges(next, nameOf), branchChanges(next, nameOf)];
   const texts = [...keptTexts(next), ...copies.flatMap((copy) => copy.texts)];
   const onLines = onOneLine(texts, batch.page, batch.slide);
   return {
-    ops: new Map([...copies.flatMap(({ ops }) => [...ops]), ...links.ops]),
+    ops: new Map([...copies.flatMap(({ ops }) => [...ops]), ...links.ops, ...branches.ops]),
     making: copies.flatMap(({ making }) => making),
     shaping: [
       ...movedEntries(next),
       ...copies.flatMap(({ shaping }) => shaping),
       ...deletions,
       ...links.shaping,
+      ...branches.shaping,
       ...spanChanges(next),
       ...renumbered(next),
       ...turnedColors(next),
@@ -187,7 +198,10 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
     ],
     notices: [
       ...copies.map(({ notice }) => notice),
-      ...noticesOn([...leftovers.map(({ info }) => info), ...(gone.length > 0 ? links.gone : [])]),
+      ...noticesOn([
+        ...leftovers.map(({ info }) => info),
+        ...(gone.length > 0 ? [...links.gone, ...branches.gone] : []),
+      ]),
       ...(next.isAsSent ? [] : ["The entries of the row were spaced evenly."]),
     ],
   };
@@ -199,7 +213,7 @@ export function numbersOf(row: Row, batch: Batch): EntryNumbers | undefined {
 
 /**
  * The entries whose texts the batch deletes, together with the card on which they are. An agent may forget icons and
- * numbers, but an empty card can be meant for another text.
+ * numbers, but an empty card can be meant for another text. An empty level of a pyramid can't.
  */
 function goneEntries(row: Row, batch: Batch, numbers: EntryNumbers | undefined): number[] {
   return row.entries.flatMap((_, at) => {
@@ -208,7 +222,8 @@ function goneEntries(row: Row, batch: Batch, numbers: EntryNumbers | undefined):
     const counted = leavesOf(row, at, batch).find(({ info }) => numbers?.infos.includes(info))?.part;
     const isGround = (part: Part) =>
       texts.length === 0 || (part !== counted && texts.some((text) => centreInside(text.box, part.box)));
-    const own = [...partsOf(row, at).slice(0, 1).filter(isGround), ...texts];
+    const main = partsOf(row, at).slice(0, 1);
+    const own = [...main.filter((part) => isGround(part) && (texts.length === 0 || !gradedSlot(row, part))), ...texts];
     return own.every(({ info }) => batch.deleted.has(info)) ? at : [];
   });
 }

@@ -6,8 +6,9 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { boxOf, textOf } from "../drawn/sent-texts.ts";
 import { type Batch, boxNow, membersOf } from "./batch.ts";
+import { entryNumbers } from "./numbers.ts";
 import type { Row } from "./row.ts";
-import { middleOf, type Part, turned } from "./series.ts";
+import { growthOf, hasWords, middleOf, type Part, turned } from "./series.ts";
 
 /** How far the sides of like elements may differ: in px, and relative to their length. */
 const ALIKE = { px: 6, share: 0.08 };
@@ -57,7 +58,7 @@ export function middleNow(row: Row, entry: number, batch: Batch): number {
 
 /** The ops for each new entry of a row. `left` are the indexes of the entries that it keeps. */
 export function drawnEntries(row: Row, left: readonly number[], batch: Batch): Drawn[][] {
-  const taken = left.map((entry) => ({ line: lineOf(row, entry), middle: middleNow(row, entry, batch) }));
+  const taken = left.map((entry) => ({ at: entry, line: lineOf(row, entry), middle: middleNow(row, entry, batch) }));
   const distances = neighbours(taken).flatMap(([one, next]) =>
     one.line === next.line ? next.middle - one.middle : [],
   );
@@ -69,7 +70,8 @@ export function drawnEntries(row: Row, left: readonly number[], batch: Batch): D
     const drawn = likeEntry(op, row, left, batch);
     // Beside a full row, a new entry can only be drawn partly on the last one.
     const apart = drawn?.isWhole ? SHIFTED : APART;
-    if (!drawn || taken.some((place) => isBeside(place, drawn, apart))) continue;
+    const covered = drawn && taken.find((place) => isBeside(place, drawn, apart));
+    if (!drawn || (covered && !isOtherEntry(drawn, row, covered.at, batch))) continue;
     const own = entries.find(([other]) => other && isBeside(other, drawn));
     if (own) own.push(drawn);
     else entries.push([drawn]);
@@ -78,6 +80,22 @@ export function drawnEntries(row: Row, left: readonly number[], batch: Batch): D
 }
 
 type Place = Pick<Drawn, "line" | "middle">;
+
+/**
+ * Whether a whole entry with other words was drawn on one that is there. It takes the place of that, which moves on. A text
+ * without a shape is one if it has as many lines.
+ */
+function isOtherEntry({ op, isWhole }: Drawn, row: Row, at: number, batch: Batch): boolean {
+  const words = textOf(op.paragraphs).trim();
+  const entries = row.entries.map((_, entry) => leavesOf(row, entry, batch).map(({ info }) => info));
+  const numbers = entryNumbers(entries)?.infos ?? [];
+  const written = (entries[at] ?? []).flatMap((info) =>
+    hasWords(info) && !numbers.includes(info) ? info.text.trim() : [],
+  );
+  const count = written.join("\n").split("\n").length;
+  const isEntry = isWhole || words.split("\n").length === count;
+  return isEntry && hasWords({ text: words }) && written.length > 0 && !written.includes(words);
+}
 
 export function lineOf({ columns }: Row, entry: number): number {
   return Math.floor(entry / columns);
@@ -100,11 +118,22 @@ function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch
     const wholes = isWritten ? [leaves, texts].flatMap(boxes).map((whole) => ({ leaf: undefined, box: whole })) : [];
     const offset = middleNow(row, entry, batch);
     const line = lineOf(row, entry);
-    // In a grid, a new line may begin below the last one. A new step is higher than the last one, and may be larger.
+    // In a grid, a new line may begin below the last one.
     const lines = row.lineDistance > 0 && line === lastLine ? [line, line + 1] : [line];
-    const steps = row.rise === 0 ? [] : [0, row.rise].map((more) => ({ y: -row.rise, h: more, own: line }));
+    const between = [0.5, -0.5];
+    // A new step is higher than the last one, or between two. If it is a copy of one, it isn't larger.
+    const steps = (row.rise === 0 ? [] : [1, ...between]).flatMap((step) =>
+      [0, step * row.rise].map((more) => ({ y: -step * row.rise, h: more, own: line })),
+    );
+    // The next level of a pyramid is larger than the last one, or smaller than the first.
+    const growth = row.slots.map((slot) => growthOf(slot.flatMap((part) => part?.box ?? []))).find(Boolean) ?? 0;
+    const levels = (growth === 0 ? [] : [1, -1, ...between]).map((level) => ({
+      y: (level * growth) / 2,
+      h: -level * growth,
+      own: line,
+    }));
     const lower = lines.map((own) => ({ y: -(own - line) * row.lineDistance, h: 0, own }));
-    return [...lower, ...steps].flatMap(({ y, h, own }) => {
+    return [...lower, ...steps, ...levels].flatMap(({ y, h, own }) => {
       const box = { ...drawn, y: drawn.y + y, h: drawn.h + h };
       return [...leaves, ...wholes].flatMap((other) => {
         const isText = op.kind === "textbox" && other.leaf !== undefined && hasText(other.leaf.info);

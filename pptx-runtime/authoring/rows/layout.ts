@@ -3,6 +3,7 @@ import { bottomOf, hasText, type NodeInfo, rightOf, roomOf } from "../../analysi
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { type Batch, boxNow, isPicture, membersOf, placing } from "./batch.ts";
+import { gradedSlot, inOutline } from "./grades.ts";
 import { type Drawn, type Leaf, leavesOf, lineOf, middleNow } from "./joining.ts";
 import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
 import { type Places, placeBeside } from "./places.ts";
@@ -45,6 +46,19 @@ export function boxAt(next: NewRow, part: Part, info: NodeInfo, index: number): 
 }
 
 function boxAlong(next: NewRow, part: Part, info: NodeInfo, index: number): PxRect {
+  const box = placedBox(next, part, info, index);
+  const slot = info === part.info ? gradedSlot(next.row, part) : undefined;
+  const own = next.isAsSent ? next.batch.moved.get(info) : undefined;
+  // An agent that gives an element another size has chosen it.
+  if (!slot || (own && !isNear(turned(own, next.row.axis).h, part.box.h))) return box;
+  const endAt = (end: number) => {
+    const other = slot[next.entries[end]?.at ?? 0] ?? part;
+    return placedBox(next, other, other.info, end);
+  };
+  return inOutline(next.row, slot, box, [endAt(0), endAt(next.entries.length - 1)], next.batch);
+}
+
+function placedBox(next: NewRow, part: Part, info: NodeInfo, index: number): PxRect {
   const { row, batch, entries, places, isAsSent } = next;
   const { at = 0, drawn } = entries[index] ?? {};
   const from = row.entries[at] ?? part.box;
@@ -52,7 +66,7 @@ function boxAlong(next: NewRow, part: Part, info: NodeInfo, index: number): PxRe
   if (drawn && isAsSent) {
     // The new entry is like its model, which the agent may have changed.
     const model = entries.findIndex((entry) => entry.at === at && !entry.drawn);
-    const box = boxAlong(next, part, info, model);
+    const box = placedBox(next, part, info, model);
     const { x, y } = places[model] ?? place;
     return { ...box, x: box.x + place.x - x, y: box.y + place.y - y + turnOf(row, part, at, index) };
   }
@@ -83,7 +97,9 @@ export function boxAsSent({ row, batch, entries }: NewRow, { part, info }: Leaf,
 /** The box of an element whose entry has become a lower or higher step. */
 function onStep({ slots, isGrounded }: Row, part: Part, at: number, box: PxRect, lower: number): PxRect {
   const [mains] = slots;
-  if (isGrounded && mains[at] === part) return { ...box, y: box.y + lower, h: box.h - lower };
+  // In a group, a heading at the top only moves.
+  const isOnGround = isNear(bottomOf(box), bottomOf(part.box));
+  if (isGrounded && mains[at] === part && isOnGround) return { ...box, y: box.y + lower, h: box.h - lower };
   // The words below the columns stay level.
   const [first, second] = slots.find((slot) => slot[at] === part) ?? mains;
   const isLevel = first !== undefined && second !== undefined && isNear(first.box.y, second.box.y);

@@ -27,7 +27,7 @@ export interface LinkChanges {
 }
 
 /** How ops name an element of a new entry. */
-type NameOf = (part: Part, index: number) => string;
+export type NameOf = (part: Part, index: number) => string;
 
 interface Link {
   readonly link: Part;

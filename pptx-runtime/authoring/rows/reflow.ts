@@ -20,6 +20,7 @@ import type { PxRect } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import type { PageAt } from "../node-ops.ts";
 import { type Batch, batchOf, isPicture, membersOf, placing } from "./batch.ts";
+import { branchChanges } from "./branch-lines.ts";
 import { isOnTemplate, numbersOf } from "./changes.ts";
 import { boxAt, keptTexts, movedEntries, type NewRow, renumbered, spanChanges } from "./layout.ts";
 import { linkChanges } from "./links.ts";
@@ -194,6 +195,7 @@ function evenedOut(row: Row, batch: Batch, area?: PxRect): OpRecord[] {
       });
     }),
     ...linkChanges(next).shaping,
+    ...branchChanges(next).shaping,
     ...spanChanges(next),
     ...renumbered(next),
     ...onOneLine(keptTexts(next), batch.page, batch.slide),

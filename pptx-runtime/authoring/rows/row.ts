@@ -18,6 +18,7 @@ import {
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import {
   type Axis,
+  growthOf,
   hasWords,
   isAlike,
   isNear,
@@ -87,10 +88,14 @@ export function rowsOn(
   return rows.sort((a, b) => sizeOf(b) - sizeOf(a) || areaOf(mainOf(b)) - areaOf(mainOf(a)));
 }
 
-/** Whether two equal elements are far apart, with something else between them. */
+/** Whether two equal elements are far apart, with something else between them, or are groups on which others lie. */
 function isParted(row: Row, parts: readonly Part[]): boolean {
   const [first, last, another] = row.entries;
   if (!first || !last || another) return false;
+  // Groups that overlap are entries whose lines begin at the same point. Only some of them are equally large.
+  const isGroup = (part: Part | undefined) => part?.info.type === "group";
+  const others = [...row.extras.map(([, part]) => part), ...row.links.flat(), ...row.spans];
+  if (row.slots[0].every(isGroup) && others.some(isGroup)) return true;
   const gap = { ...first, x: rightOf(first), w: last.x - rightOf(first) };
   const own = new Set(allParts(row));
   return gap.w > first.w && parts.some((part) => !own.has(part) && intersectionArea(part.box, gap) > 0);
@@ -144,6 +149,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
     ({ box }) => box.w > WIDE * distance && (intersectionArea(box, area) > 0 || crosses(box, area)),
   );
   const alternates = lines === 1 && all.some(isByTurns);
+  const isGraded = lines === 1 && growthOf(boxes) !== 0;
   // One element that is larger than those of the other entries doesn't move its entry.
   const margin = (of: (box: PxRect) => number) => median(own.map((box, at) => of(box) - of(boxes[at] ?? box))) ?? 0;
   const [left, right, above, below] = [(box: PxRect) => box.x, rightOf, (box: PxRect) => box.y, bottomOf].map(
@@ -151,7 +157,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
   ) as [number, number, number, number];
   const entries = boxes.map((box) => {
     const [x, w] = [box.x + left, box.w + right - left];
-    return alternates ? { ...area, x, w } : { x, w, y: box.y + above, h: box.h + below - above };
+    return alternates || isGraded ? { ...area, x, w } : { x, w, y: box.y + above, h: box.h + below - above };
   });
   // If one more element is placed like those of an incomplete slot, it isn't known which of them belong together.
   const placed = new Set(whole.flat());
@@ -164,7 +170,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
     columns,
     lineDistance,
     alternates,
-    rise: lines === 1 ? riseOf(boxes) : 0,
+    rise: lines === 1 && !isGraded ? riseOf(boxes) : 0,
     isGrounded: !isNear(boxes[0]?.h ?? 0, boxes.at(-1)?.h ?? 0),
     distance,
     entries,
@@ -204,6 +210,11 @@ export function allParts({ slots, extras, links, spans }: Row): Part[] {
     ...extras.map(([, part]) => part),
     ...spans,
   ];
+}
+
+/** All elements of a row, with the lines that lead to its entries. */
+export function elementsIn(row: Row): NodeInfo[] {
+  return allParts(row).flatMap(({ info, branch }) => (branch ? [info, branch.line] : [info]));
 }
 
 /** The elements of an entry that others have as well, the largest first. */

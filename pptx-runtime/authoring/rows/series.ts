@@ -15,6 +15,7 @@ import {
 import { isFooterType } from "../../file/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { placeholderOf } from "../habits/page-frame.ts";
+import { type Branch, branchesOn } from "./branches.ts";
 
 /** How far equal places may be apart, since people draw by hand. */
 export const SAME_PX = 10;
@@ -37,6 +38,8 @@ export interface Part {
   readonly box: PxRect;
   /** Its place among the page's elements, from the lowest to the highest. */
   readonly depth: number;
+  /** The line that leads to it from the point where those to the others begin. */
+  readonly branch?: Branch | undefined;
 }
 
 /** The main elements of a row's entries, in the order in which they are read. */
@@ -69,9 +72,15 @@ export function partsOn(page: RenderSlide, all: readonly NodeInfo[], isColumn: b
   // Some programs save all texts of a page as titles.
   const isOnlyOne = (place: string | undefined) =>
     place !== undefined && places.indexOf(place) === places.lastIndexOf(place);
+  const branches = branchesOn(page, all);
+  const lines = new Set([...branches.values()].map(({ line }) => line));
   const parts = all
+    .filter((info) => !lines.has(info))
     .filter((info) => !info.locked && !info.inGroup && !isFooterType(placeOf(info)) && !isOnlyOne(placeOf(info)))
-    .map((info, depth): Part => ({ info, box: turned(seenBox(info, nodes.get(info.id)), axis), depth }));
+    .map((info, depth): Part => {
+      const box = turned(seenBox(info, nodes.get(info.id)), axis);
+      return { info, box, depth, branch: branches.get(info) };
+    });
   return { axis, parts };
 }
 
@@ -108,6 +117,7 @@ export function seriesIn(parts: readonly Part[], isColumn: boolean, added: reado
   return [
     ...series,
     ...(isColumn ? [] : stepsIn(parts)),
+    ...levelsIn(parts),
     ...kinds.flatMap((kind) => (isColumn ? undefined : gridOf(kind, parts)) ?? byTurns(kind) ?? []),
   ];
 }
@@ -168,6 +178,33 @@ export function riseOf(boxes: readonly PxRect[]): number {
   const rises = neighbours(boxes).map(([box, next]) => next.y - box.y);
   const [first = 0] = rises;
   return rises.length > 1 && areEven(rises.map((rise) => Math.sign(first) * rise)) ? (median(rises) ?? 0) : 0;
+}
+
+/** Elements in line that become evenly larger or smaller, such as the levels of a pyramid. */
+function levelsIn(parts: readonly Part[]): Series[] {
+  const kinds: Part[][] = [];
+  for (const part of parts) {
+    const own = kinds.find(
+      ([first]) =>
+        first &&
+        kindOf(first.info) === kindOf(part.info) &&
+        isNear(first.box.w, part.box.w) &&
+        isNear(first.box.y + first.box.h / 2, part.box.y + part.box.h / 2),
+    );
+    if (own) own.push(part);
+    else if (kindOf(part.info) !== "text") kinds.push([part]);
+  }
+  return kinds
+    .map(alongRow)
+    .filter((mains) => isEven(mains) && growthOf(mains.map(({ box }) => box)) !== 0)
+    .map(inOneLine);
+}
+
+/** How much larger each box is than the one before it, across the row. Zero if they don't grow evenly around a line. */
+export function growthOf(boxes: readonly PxRect[]): number {
+  const [first] = boxes;
+  const areInLine = boxes.every(({ y, h }) => first && isNear(y + h / 2, first.y + first.h / 2));
+  return areInLine ? -2 * riseOf(boxes) : 0;
 }
 
 /** Lines of equal elements below each other. The last one may be shorter. */

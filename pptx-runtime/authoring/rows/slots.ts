@@ -35,7 +35,32 @@ export function slotsAround({ mains, columns }: Series, near: readonly Part[], d
     if (slot) slot[entry] = part;
     else found.push(mains.map((_, at) => (at === entry ? part : undefined)));
   }
-  return columns === mains.length ? joinedTurns(found, mains) : found;
+  return columns === mains.length ? joinedTurns(inStep(found, mains, near), mains) : found;
+}
+
+/**
+ * Puts elements in their order if there is one for each entry, as far from it as the others are from theirs. Lines below
+ * the entries, for example, may be nearer to the next one, so that the last would be left over.
+ */
+function inStep(slots: readonly Slot[], mains: readonly Part[], near: readonly Part[]): Slot[] {
+  const placed = new Set(slots.flat());
+  const isLike = (one: Part, other: Part) =>
+    kindOf(one.info) === kindOf(other.info) &&
+    [one.box.y - other.box.y, one.box.w - other.box.w, one.box.h - other.box.h].every(
+      (difference) => Math.abs(difference) <= SAME_PX,
+    );
+  const open = near.filter((part) => !placed.has(part));
+  const whole = open
+    .filter((part, at) => open.findIndex((other) => isLike(other, part)) === at)
+    .flatMap((part): Slot[] => {
+      const slot = near.filter((other) => isLike(other, part)).sort((a, b) => a.box.x - b.box.x);
+      const offsets = slot.map(({ box }, at) => box.x - (mains[at]?.box.x ?? 0));
+      const isEven = offsets.every((offset) => offset >= 0 && Math.abs(offset - (offsets[0] ?? 0)) <= SAME_PX);
+      return slot.length === mains.length && isEven ? [slot] : [];
+    });
+  const moved = new Set(whole.flat());
+  const others = slots.map((slot) => slot.map((part) => (part && moved.has(part) ? undefined : part)));
+  return [...others.filter((slot) => slot.some(Boolean)), ...whole];
 }
 
 /** Makes one slot of two that the entries have by turns, such as the texts above and below a timeline. */

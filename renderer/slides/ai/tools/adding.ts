@@ -26,7 +26,7 @@ const color = z
 const placed = z.object({
   slideIndex,
   xPx: length.describe(
-    "Give all four sides of the box, or none for free room. Without a box, a text or shape also continues a row of cards or steps: send all texts of the new entry at once, a line each",
+    "Give all four sides of the box, or none for free room. Without a box, a text or shape also continues a row of cards or steps: send all texts of the new entry at once, a line each. With the box of an entry that is there, it takes its place, and the others move on",
   ),
   yPx: length,
   wPx: length,
