@@ -69,6 +69,7 @@ export {
 } from "./space/content-area.ts";
 export {
   type BlockRegion,
+  hasPictureGround,
   isBackdrop,
   largestFreeRegion,
   pagesWithPictureBackground,

@@ -66,7 +66,7 @@ export {
   isUsualTitleSize,
   titlesInOtherSizes,
 } from "./restyle/titles.ts";
-export { clashingPages, outgrowsFrames } from "./restyle/worse-looks.ts";
+export { clashingPages, outgrowsFrames, pagesOnOtherSide } from "./restyle/worse-looks.ts";
 export { reflowOps } from "./rows/reflow.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";

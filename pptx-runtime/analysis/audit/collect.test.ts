@@ -329,6 +329,20 @@ test.each<[string, string, ...RegExp[]]>([
   expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
 });
 
+test.each<[string, string, ...RegExp[]]>([
+  ["words above it", text(2, [64, 640, 300, 24], "Learn")],
+  ["words on it", text(2, [64, 680, 300, 24], "Learn"), /^Covered: e_2"Learn" lies on .* "Star Schools" at y 6\d\d/],
+  [
+    "a circle on its end",
+    panel(2, [140, 660, 50, 50], "0F766E", { preset: "ellipse" }),
+    /^Covered: e_2\(shape\) lies on/,
+  ],
+  ["a band that hides it", panel(2, [0, 600, 1280, 120])],
+])("layout audit beside the template's words at the foot of the page: %s", async (_, shape, ...findings) => {
+  const page = await pageOf([shape], { layout: [text(20, [64, 680, 500, 24], "Star Schools")] });
+  expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
+});
+
 test("the layout audit reports a card that covers half of the template's side bar", async () => {
   const page = await pageOf([panel(2, [100, 200, 500, 300])], { layout: [panel(24, [0, 0, 170, 720], "102030")] });
   expect(auditSlideLayout(page)).toEqual([expect.stringMatching(/^Covered: e_2\(shape\) hides 70×300px/)]);

@@ -5,7 +5,7 @@ import { collapsedIssues, outOfBoundsIssues } from "./bounds.ts";
 import { topAnchoredFindings } from "./cards.ts";
 import { chartFindings } from "./chart-crowding.ts";
 import { lowContrastIssues } from "./contrast.ts";
-import { coveredTemplateIssues } from "./covered-template.ts";
+import { coveredTemplateIssues, coveredWordIssues } from "./covered-template.ts";
 import { type AuditEntry, collectEntries, isContent, seenBounds } from "./entries.ts";
 import { BUCKETS, type LayoutFindings, WARNING_MARK } from "./issue.ts";
 import { overDrawingIssues } from "./over-drawings.ts";
@@ -40,6 +40,7 @@ export function collectSlideLayoutIssues(slide: RenderSlide, paint?: PaintPage):
     ...coveredTextIssues(entries),
     ...strayWordIssues(slide, entries),
     ...coveredTemplateIssues(slide, entries),
+    ...coveredWordIssues(slide, entries),
     ...overDrawingIssues(slide, entries),
     ...shapeEscapeIssues(entries),
     ...lowContrastIssues(slide, entries, paint),

@@ -1,9 +1,21 @@
-/** Finds elements that hide bars, lines or logos of the layout or master. */
+/** Finds elements that hide bars, lines or logos of the layout or master, or are written across its texts. */
+import { shortened } from "../../../shared/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
-import { areaOf, bottomOf, intersectionRect, liesWithin, pageRect, rightOf, turnedBounds } from "../rectangles.ts";
+import { lineText } from "../../render/portable.ts";
+import { layoutOf } from "../reading/node-text.ts";
+import {
+  areaOf,
+  bottomOf,
+  intersectionRect,
+  liesWithin,
+  pageRect,
+  rightOf,
+  turnedBounds,
+  unionRect,
+} from "../rectangles.ts";
 import { contentArea, withoutGround } from "../space/content-area.ts";
 import { sizeInPx } from "../wording.ts";
-import { type AuditEntry, decorationLayers, type Layer } from "./entries.ts";
+import { type AuditEntry, decorationLayers, type Layer, wordRects } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { isFreeform, opaqueColor } from "./paint.ts";
 
@@ -17,6 +29,9 @@ const MAX_SHARE = { shape: 0.25, picture: 0.05 };
  * line.
  */
 const MIN_COVERED = { depthPx: 8, lengthPx: 48 };
+/** The minimum overlap with a word that makes it hard to read: the share of its height, and the width. */
+const ON_WORD = { share: 0.3, px: 4 };
+const PREVIEW_MAX = 18;
 const SMALL = 0.04;
 /** The size of a bar along the side of the page, relative to the page. */
 const SIDE_BAR = { w: 0.2, h: 0.95 };
@@ -42,6 +57,38 @@ export function coveredTemplateIssues(slide: RenderSlide, entries: readonly Audi
       );
     }),
   );
+}
+
+/** Finds words and filled shapes on words of the template, such as the company's name at the foot of the page. */
+export function coveredWordIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
+  const page = pageRect(slide);
+  const texts = decorationLayers(slide).flatMap((layer) => {
+    const layout = layer.node.box.rotationDeg === 0 ? layoutOf(layer.node) : undefined;
+    const words = layout ? wordRects(layer, layout) : [];
+    const box = unionRect(words);
+    return layout && box
+      ? [{ words, box, preview: shortened(layout.lines.map(lineText).join(" ").trim(), PREVIEW_MAX) }]
+      : [];
+  });
+  if (texts.length === 0) return [];
+  return entries.flatMap((entry) => {
+    const isFilled = isCover(entry, page);
+    return texts.flatMap(({ words, box, preview }) => {
+      // What hides a text as a whole is meant to.
+      const isHidden = isFilled && liesWithin(box, entry, 1);
+      const parts = isFilled ? [entry] : entry.textRuns;
+      const isMet = !isHidden && parts.some((part) => words.some((word) => isOnWord(part, word)));
+      const place = `y ${Math.round(box.y)}–${Math.round(bottomOf(box))}`;
+      return isMet
+        ? normalIssue("overlap", `Covered: ${entry.label} lies on the template's own text "${preview}" at ${place}`)
+        : [];
+    });
+  });
+}
+
+function isOnWord(part: PxRect, word: PxRect): boolean {
+  const common = intersectionRect(part, word);
+  return common !== undefined && common.h >= ON_WORD.share * word.h && common.w >= ON_WORD.px;
 }
 
 /**

@@ -2,9 +2,11 @@
  * Finds what a new theme would spoil: pages with pictures in the template that clash with its colours, and texts that
  * are too wide in its fonts.
  */
-import { hslOf, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
+import { hslOf, luminance, rgbToHex, rgbToHsl } from "../../../ooxml/drawing/portable.ts";
 import {
   collectNodeInfos,
+  hasPictureGround,
+  isBackdrop,
   layoutOf,
   nodeIndex,
   type PaintPage,
@@ -20,6 +22,8 @@ const PICTURE_PX = 96;
  * strength of its colour out of 255, and the minimum distance from the theme's hue in turns.
  */
 const CLASH = { area: 0.1, strength: 48, turns: 0.2 };
+/** The luminance above which pictures are light, and below which they are dark. Others fit both kinds of pages. */
+const [LIGHT, DARK] = [0.45, 0.1];
 /** The minimum share of pages with clashing pictures for which the theme is reported. */
 const MANY_CLASHING = 0.3;
 
@@ -35,7 +39,6 @@ export function clashingPages(slides: readonly RenderSlide[], { colors }: ThemeP
 }
 
 function hueOfPictures(slide: RenderSlide, paint: PaintPage): number | undefined {
-  const isPicture = (node: RenderNode) => node.type === "picture" || (isShapeNode(node) && node.fill.kind === "image");
   const background = slide.background.kind === "image" ? slide.background : ({ kind: "none" } as const);
   const picture = paint({ ...slide, background, nodes: slide.nodes.filter(isPicture) }, PICTURE_PX);
   if (!picture) return undefined;
@@ -49,6 +52,26 @@ function hueOfPictures(slide: RenderSlide, paint: PaintPage): number | undefined
   }
   if (count < CLASH.area * width * height) return undefined;
   return (Math.atan2(y, x) / (2 * Math.PI) + 1) % 1;
+}
+
+/** The pages with a light picture for their background though they should be dark, or the other way round. */
+export function pagesOnOtherSide(slides: readonly RenderSlide[], shouldBeDark: boolean, paint: PaintPage): number[] {
+  const isOther = (light: number) => (shouldBeDark ? light > LIGHT : light < DARK);
+  return slides.flatMap((slide, index) => {
+    if (!hasPictureGround(slide)) return [];
+    const nodes = slide.nodes.filter((node) => isPicture(node) && isBackdrop(node.box, slide));
+    const { rgba = [] } = paint({ ...slide, nodes }, PICTURE_PX) ?? {};
+    let others = 0;
+    for (let at = 0; at < rgba.length; at += 4) {
+      const [r = 0, g = 0, b = 0] = rgba.slice(at, at + 3);
+      if (isOther(luminance(rgbToHex(r, g, b)) ?? 0)) others++;
+    }
+    return 8 * others > rgba.length ? index : [];
+  });
+}
+
+function isPicture(node: RenderNode): boolean {
+  return node.type === "picture" || (isShapeNode(node) && node.fill.kind === "image");
 }
 
 /** Tells whether a theme's fonts are too wide: texts overflow their frames, the frames grow, or the letters shrink. */

@@ -1,6 +1,16 @@
 /** Decides where the entries of a row go after some were added or deleted: where the agent has put them, or evenly. */
 import { groupBy, maxOf, minOf } from "../../../shared/index.ts";
-import { bestBy, bottomOf, median, neighbours, rightOf, roomOf, unionRect } from "../../analysis/index.ts";
+import {
+  bestBy,
+  bottomOf,
+  hasText,
+  median,
+  type NodeInfo,
+  neighbours,
+  rightOf,
+  roomOf,
+  unionRect,
+} from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { type Batch, boxNow } from "./batch.ts";
@@ -19,6 +29,8 @@ const UNEVEN = 0.15;
 const MARGIN = 0.04;
 /** In px: the minimum gap between a row and other elements beside it. */
 const GAP_PX = 16;
+/** The same for words of the template, which are small and have margins of their own. */
+const TEXT_GAP_PX = 8;
 
 /** An entry in the place where it is after the batch, before the row is evened out. */
 interface Standing {
@@ -72,7 +84,7 @@ function roomFor(row: Row, count: number, area: PxRect, { page, infos }: Batch):
     .filter((box) => box.y < bottomOf(bounds) && bottomOf(box) > bounds.y);
   const before = beside.filter((box) => rightOf(box) <= bounds.x).map(rightOf);
   const after = beside.filter((box) => box.x >= rightOf(bounds)).map(({ x }) => x);
-  const lowest = axis.isColumn ? (1 - MARGIN) * page.heightPx : rightOf(whole);
+  const lowest = axis.isColumn ? lowestEnd(row, bounds, infos, page.heightPx) : rightOf(whole);
   const x = Math.min(bounds.x, maxOf([whole.x, ...before.map((end) => end + GAP_PX)], whole.x));
   const size = median(entries.map(({ w }) => w)) ?? 0;
   const gapBefore = (start: number) =>
@@ -82,6 +94,18 @@ function roomFor(row: Row, count: number, area: PxRect, { page, infos }: Batch):
     minOf([Math.max(lowest, rightOf(whole)), ...after.map((start) => start - gapBefore(start))], page.widthPx),
   );
   return { ...whole, x, w: end - x };
+}
+
+/** Where a column must end: at the page's margin, or above words of the template, such as the company's name. */
+function lowestEnd({ axis }: Row, bounds: PxRect, infos: readonly NodeInfo[], height: number): number {
+  const words = infos
+    .filter((info) => info.locked && hasText(info))
+    .map((info) => turned(roomOf(info), axis))
+    .filter((box) => box.x >= rightOf(bounds) && box.y < bottomOf(bounds) && bottomOf(box) > bounds.y);
+  return minOf(
+    words.map(({ x }) => x - TEXT_GAP_PX),
+    (1 - MARGIN) * height,
+  );
 }
 
 function isMoved(row: Row, at: number, { moved }: Batch): boolean {

@@ -1,10 +1,20 @@
 /** Recognises what agents draw for a row by its likeness to the entries that the row has. */
 import { minOf, sumOf } from "../../../shared/index.ts";
-import { bestBy, hasText, type NodeInfo, neighbours, unionRect } from "../../analysis/index.ts";
+import {
+  areaOf,
+  bestBy,
+  hasText,
+  intersectionArea,
+  type NodeInfo,
+  neighbours,
+  nodeIndex,
+  unionRect,
+} from "../../analysis/index.ts";
 import { LINE_KINDS } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
-import { boxOf, textOf } from "../drawn/sent-texts.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { boxesOf, boxOf, textOf } from "../drawn/sent-texts.ts";
 import { type Batch, boxNow, membersOf } from "./batch.ts";
 import { entryNumbers } from "./numbers.ts";
 import type { Row } from "./row.ts";
@@ -16,6 +26,8 @@ const ALIKE = { px: 6, share: 0.08 };
 const APART = 0.4;
 /** The same for a new entry that is drawn as a shape with its text. */
 const SHIFTED = 0.12;
+/** The minimum share that a shape and its text have in common. */
+const ON_SHAPE = 0.5;
 
 /** An element of an entry. `part` is the element itself, or the group that it is in. */
 export interface Leaf {
@@ -76,7 +88,12 @@ export function drawnEntries(row: Row, left: readonly number[], batch: Batch): D
     if (own) own.push(drawn);
     else entries.push([drawn]);
   }
-  return entries;
+  // A line alone is a separator, for example, and no entry.
+  return entries.filter((own) => !own.every(({ op }) => isLine(op)));
+}
+
+function isLine({ kind }: OpRecord): boolean {
+  return LINE_KINDS.has(String(kind));
 }
 
 type Place = Pick<Drawn, "line" | "middle">;
@@ -102,17 +119,20 @@ export function lineOf({ columns }: Row, entry: number): number {
 }
 
 function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch): Drawn | undefined {
-  const sent = op.op === "addElement" && !LINE_KINDS.has(String(op.kind)) ? boxOf(op) : undefined;
+  const sent = op.op === "addElement" ? boxOf(op) : undefined;
   if (!sent) return undefined;
   const drawn = turned(sent, row.axis);
   const { isColumn } = row.axis;
   const isWritten = textOf(op.paragraphs).trim() !== "";
+  // Agents may draw a circle and its number one after the other.
+  const isWrittenOn = boxesOf(batch.sent).some(
+    ([other, box]) => other !== op && textOf(other.paragraphs).trim() !== "" && isOnlyTextOn(box, sent),
+  );
   const lastLine = lineOf(row, row.entries.length - 1);
   const likenesses = left.flatMap((entry) => {
-    const leaves = leavesOf(row, entry, batch).map((leaf) => ({
-      leaf,
-      box: turned(boxNow(leaf.info, batch), row.axis),
-    }));
+    const leaves = leavesOf(row, entry, batch)
+      .filter(({ info }) => isDrawnLine(info, batch) === isLine(op))
+      .map((leaf) => ({ leaf, box: turned(boxNow(leaf.info, batch), row.axis) }));
     const texts = leaves.filter(({ leaf }) => hasText(leaf.info));
     const boxes = (of: typeof leaves) => unionRect(of.map((each) => each.box)) ?? [];
     const wholes = isWritten ? [leaves, texts].flatMap(boxes).map((whole) => ({ leaf: undefined, box: whole })) : [];
@@ -141,7 +161,7 @@ function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch
         // A text may stand for the shape on which the texts are, but an empty shape is no text.
         const isMain = other.leaf === undefined || other.leaf.part === row.slots[0][entry];
         const isWhole = isWritten && isMain && op.kind !== "textbox";
-        const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info);
+        const isOther = !isWritten && other.leaf !== undefined && hasText(other.leaf.info) && !isWrittenOn;
         const middle = offset + (isText && isColumn ? box.x - other.box.x : middleOf(box) - middleOf(other.box));
         return difference === undefined || isOther
           ? []
@@ -150,6 +170,16 @@ function likeEntry(op: OpRecord, row: Row, left: readonly number[], batch: Batch
     });
   });
   return bestBy(likenesses, ({ difference }) => -difference);
+}
+
+/** Whether a text is about as large as the shape on which it is. */
+function isOnlyTextOn(text: PxRect, shape: PxRect): boolean {
+  return intersectionArea(text, shape) >= ON_SHAPE * Math.max(areaOf(text), areaOf(shape));
+}
+
+function isDrawnLine({ id }: NodeInfo, { page }: Batch): boolean {
+  const node = nodeIndex(page).get(id);
+  return node !== undefined && isShapeNode(node) && node.line !== undefined;
 }
 
 /**

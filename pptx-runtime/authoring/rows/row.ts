@@ -40,6 +40,9 @@ const WIDE = 1.15;
 /** How far a link may be from the middle between two entries, relative to their distance. */
 const BETWEEN = 0.2;
 
+/** How much the distances of two rows differ, relative to them. */
+const OTHER_DISTANCE = 0.15;
+
 export interface Row {
   readonly axis: Axis;
   /** The number of entries side by side. If there are more, they go on in the next line. */
@@ -126,7 +129,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
     const own = gapBetween(part.box, bounds);
     return others.every((other) => gapBetween(part.box, other.box) >= own);
   });
-  const whole = slotsAround({ mains, columns }, near, distance);
+  const whole = withoutOtherRows(slotsAround({ mains, columns }, near, distance), mains, parts, distance);
   const isLink = (slot: Slot) =>
     !slot.at(-1) &&
     slot.every((part, at) => {
@@ -181,6 +184,28 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
     peers: others.map(({ box }) => box),
     isDoubtful,
   };
+}
+
+/**
+ * Leaves out what only some entries seem to have beside them, and what belongs to a row with other distances, such as a
+ * menu of chapters.
+ */
+function withoutOtherRows(
+  slots: readonly Slot[],
+  mains: readonly Part[],
+  parts: readonly Part[],
+  distance: number,
+): Slot[] {
+  const whole = [mains, ...slots.filter((slot) => slot.every(Boolean))];
+  const isOther = (part: Part, entry: number) => {
+    const own = unionRect(whole.flatMap((slot) => slot[entry]?.box ?? []));
+    if (!own || gapBetween(part.box, own) === 0) return false;
+    const line = parts.filter((other) => isAlike(other, part) && isNear(other.box.y, part.box.y));
+    const middles = line.map(({ box }) => middleOf(box)).sort((a, b) => a - b);
+    const usual = median(neighbours(middles).map(([one, next]) => next - one)) ?? distance;
+    return line.length > 2 && Math.abs(usual - distance) > OTHER_DISTANCE * distance;
+  };
+  return slots.filter((slot) => slot.every(Boolean) || !slot.every((part, at) => !part || isOther(part, at)));
 }
 
 function spanOf(values: readonly number[]): number {

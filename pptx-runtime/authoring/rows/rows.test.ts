@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { collectNodeInfos } from "../../analysis/index.ts";
-import { group, panel, text } from "../../analysis/testing/pages.ts";
+import { group, inEmu, panel, text } from "../../analysis/testing/pages.ts";
 import { agentOn } from "../../mcp/testing/test-server.ts";
-import { buildDeck } from "../../testing/index.ts";
+import { buildDeck, shapeXml, solidFillXml } from "../../testing/index.ts";
 
 type Shapes = (at: number) => string[];
 
@@ -27,8 +27,14 @@ const cards: Shapes = (at) => [
 
 /** The page after one or more calls of an agent. */
 async function edited(shapes: Shapes, count: number, ...calls: object[][]) {
+  return editedOn([], shapes, count, ...calls);
+}
+
+/** The same on a page of a template with `layoutShapes`. */
+async function editedOn(layoutShapes: readonly string[], shapes: Shapes, count: number, ...calls: object[][]) {
   const all = Array.from({ length: count }, (_, at) => shapes(at)).flat();
-  const { agent, snapshot } = await agentOn(buildDeck({ slides: [all.join("")] }));
+  const layouts = layoutShapes.length > 0 ? { layouts: [{ shapes: layoutShapes.join("") }] } : {};
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [all.join("")], ...layouts }));
   for (const ops of calls)
     await agent.call("apply_ops", { ops: ops.map((op) => ({ target: { slide: "s_1" }, ...op })) });
   return collectNodeInfos(snapshot().slides[0]!);
@@ -554,4 +560,54 @@ test("a timeline keeps its line and dots when an entry is deleted and the next o
     ["July", 390],
     ["August", 290],
   ]);
+});
+
+/** Lines of a list with a number and a card. */
+const listed: Shapes = (at) => [
+  panel(10 + 10 * at, [232, 120 + 107 * at, 1000, 93], "EFF6FF"),
+  text(11 + 10 * at, [260, 140 + 107 * at, 48, 48], `0${at + 1}`, { fill: "1D4ED8" }),
+  text(12 + 10 * at, [350, 130 + 107 * at, 800, 40], ["Plan", "Try", "Sell", "Check", "Learn"][at]!, { px: 24 }),
+];
+
+test("a row closes the gap of a deleted entry that is in line with the page's menu", async () => {
+  const menu = ["Aims", "Means", "Costs", "Team"].map((chapter, at) =>
+    text(3 + at, [20, 250 + 56 * at, 160, 40], chapter, { px: 16 }),
+  );
+  const withMenu: Shapes = (at) => [...(at === 0 ? menu : []), ...listed(at)];
+  for (const at of [1, 2]) {
+    const infos = await edited(withMenu, 5, gone(10 + 10 * at, 11 + 10 * at, 12 + 10 * at));
+    const cards = infos.filter(({ fill }) => fill === "#EFF6FF").map(({ y }) => y);
+    expect(cards).toEqual([120, 227, 334, 441]);
+    expect(infos.filter(({ text }) => /^0\d$/.test(text)).map(({ text }) => text)).toEqual(["01", "02", "03", "04"]);
+  }
+});
+
+test("a column with one more entry ends above the template's words at the foot of the page", async () => {
+  const footer = text(30, [40, 684, 500, 26], "Star Schools", { px: 14 });
+  const items: Shapes = (at) => [
+    text(10 + 10 * at, [150, 118 + 104 * at, 64, 64], `${at + 1}`, { fill: "0F766E", preset: "ellipse" }),
+    text(11 + 10 * at, [240, 122 + 104 * at, 600, 36], ["Plan", "Try", "Sell", "Check", "Learn"][at]!, { px: 24 }),
+  ];
+  const infos = await editedOn([footer], items, 5, [added("textbox", [240, 642, 600, 36], ["Annex"])]);
+  const own = infos.filter(({ locked }) => !locked);
+  expect(own).toHaveLength(12);
+  expect(Math.max(...own.map(({ y, h }) => y + h))).toBeLessThan(684);
+});
+
+test("a line that is sent with a new date of a timeline looks like the others", async () => {
+  const dates: Shapes = (at) => [
+    panel(10 + 10 * at, [150 + 230 * at, 350, 20, 20], "1D4ED8", { preset: "ellipse" }),
+    text(11 + 10 * at, [80 + 230 * at, 240, 160, 40], ["May", "June", "July", "August"][at]!, { px: 20 }),
+    shapeXml({
+      ...{ id: 12 + 10 * at, box: inEmu([160 + 230 * at, 292, 0, 58]), preset: "line" },
+      properties: `<a:ln w="12700">${solidFillXml("94A3B8")}<a:prstDash val="dash"/></a:ln>`,
+    }),
+  ];
+  const infos = await edited(dates, 4, [
+    { op: "addElement", kind: "ellipse", fill: "#1D4ED8", offset: { x: 1070, y: 350, cx: 20, cy: 20 } },
+    added("textbox", [1000, 240, 160, 40], ["October"]),
+    { op: "addElement", kind: "line", offset: { x: 1080, y: 292, cx: 0, cy: 58 } },
+  ]);
+  const lines = infos.filter(({ w }) => w === 0);
+  expect(lines.map(({ strokeColor }) => strokeColor)).toEqual(Array(5).fill("#94A3B8"));
 });

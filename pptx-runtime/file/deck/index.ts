@@ -79,6 +79,7 @@ export { linkThemeFonts } from "./themes/font-remap.ts";
 export {
   hasDarkPages,
   isTurnedSlide,
+  meantColors,
   newColors,
   rememberAccents,
   turnPages,
@@ -86,6 +87,7 @@ export {
   visibleAccents,
   wantsDarkPages,
 } from "./themes/page-sides.ts";
+export { replacePlainPictures } from "./themes/plain-backgrounds.ts";
 export { createTemplateFamily, type TemplateFamily, type TemplateLayout } from "./themes/template-family.ts";
 export {
   TEMPLATE_SLOT_TYPES,

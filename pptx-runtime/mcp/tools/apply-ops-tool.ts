@@ -97,7 +97,7 @@ export const applyOpsTool = defineTool({
       guidance: status === "rejected" ? REJECTED_GUIDANCE : undefined,
       ignoredFields: ifAny(ignoredOpFields(repaired)),
       normalizedFields: ifAny(hints),
-      ...(isThemed(written) && effectsOfTheme(before, written.snapshot)),
+      ...(isThemed(written) && effectsOfTheme(before, written, repaired)),
       ...(isThemed(written) && fontsKept(repaired, written.snapshot)),
       ...(transaction.applied && (await review(written, before, call, { audit, notices }))),
     };

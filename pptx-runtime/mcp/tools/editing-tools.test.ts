@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { pretendInternet } from "../../../machine/network/testing/pretend-internet.ts";
 import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
 import { collectNodeInfos } from "../../analysis/index.ts";
+import { encodePng } from "../../file/index.ts";
 import { buildDeck, groupXml, pictureXml, shapeXml, solidFillXml, TINY_PNG, tableXml } from "../../testing/index.ts";
 import { SessionAssets } from "../files/session-assets.ts";
 import { moveTo, PNG_URL, px, reportDeck, textBox } from "../testing/decks.ts";
@@ -527,6 +528,19 @@ test("applyTheme reports that pages have turned from light to dark, but not a me
     (await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors }] })).json;
   expect(await apply({ lt1: "#0F172A", dk1: "#F8FAFC" })).toHaveProperty("turned");
   expect(await apply({ accent1: "#1A1A40" })).not.toHaveProperty("turned");
+});
+
+test("applyTheme lists the pages that are still light because their background is a picture", async () => {
+  const data = Uint8Array.from([255, 255, 255, 200, 220, 255]);
+  const picture = encodePng({ width: 2, height: 1, channels: 3, data });
+  const background = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="rId2"/><a:stretch/></a:blipFill></p:bgPr></p:bg>';
+  const rels = [{ id: "rId2", type: "image", target: "../media/image1.png" }];
+  const slides = [{}, { background, rels }];
+  const { agent } = await agentOn(buildDeck({ slides, parts: { "ppt/media/image1.png": picture } }));
+  const apply = async (lt1: string, dk1: string) =>
+    (await agent.call("apply_ops", { ops: [{ op: "applyTheme", name: "Own", colors: { lt1, dk1 } }] })).json;
+  expect((await apply("#0F172A", "#F8FAFC")).notTurned).toMatchObject({ pages: [2] });
+  expect(await apply("#FFFFFF", "#0F172A")).not.toHaveProperty("notTurned");
 });
 
 test("apply_semantic_theme reports the theme as applied even when recolouring the texts fails", async () => {

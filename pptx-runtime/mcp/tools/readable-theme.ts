@@ -1,8 +1,10 @@
 import { luminance } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { pagesWithPictureBackground, solidHex6 } from "../../analysis/index.ts";
-import { buildReadableOps, pagesWithPatches } from "../../authoring/index.ts";
+import { buildReadableOps, pagesOnOtherSide, pagesWithPatches } from "../../authoring/index.ts";
+import { type ThemeSpec, wantsDarkPages } from "../../file/index.ts";
 import { paintSmall, pictureColors } from "../../host-services/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
 import type { ToolCall } from "../framework/tool-call.ts";
@@ -17,6 +19,10 @@ const TURNED_LIGHT =
   "The pages were dark and are light now, since lt1 is their colour. If only the accents were to change, undo this, and leave out lt1 and dk1.";
 const TURNED_DARK =
   "The pages were light and are dark now, since lt1 is their colour. If only the accents were to change, undo this, and leave out lt1 and dk1.";
+const OWN_COLORS =
+  "The pages have the colours again that they had before they were turned, instead of the greys that were sent. If these were asked for, send the same theme once more.";
+const OTHER_SIDE =
+  "is a picture, which the theme doesn't change. Say so to whoever asked for it. If they are to change as well, give them another background by setBackground, and texts and cards in colours that fit it.";
 /** The maximum luminance of dark pages. */
 const DIM = 0.18;
 
@@ -29,7 +35,7 @@ export const pageNumbers = (indexes: readonly number[]) => indexes.map((index) =
 export async function keptReadable(call: ToolCall, before: DeckSnapshot, written: Written): Promise<Written> {
   const { mutation, snapshot } = written;
   const { dryRun } = mutation.transaction;
-  if (dryRun || !isThemed(written) || hasPagesAsMade(written) || snapshot.slides.length === 0) return written;
+  if (dryRun || !isThemed(written) || has(written, "isAsMade") || snapshot.slides.length === 0) return written;
   const earlier = snapshot.slideIds.map((id) => before.slides[before.slideIds.indexOf(id)]);
   const colors = call.adapter.readThemeColors(call.capability);
   const commands = buildReadableOps(earlier, snapshot.slides, { colors }, paintSmall);
@@ -49,16 +55,35 @@ export function isThemed({ mutation }: Written): boolean {
   return applied && records.some(({ op }) => op.op === "applyTheme" && !op.typefaces);
 }
 
-/** Whether a theme gave pages back as they were made. Texts that are hard to read there were so before. */
-function hasPagesAsMade({ mutation }: Written): boolean {
+/**
+ * Whether a theme gave pages back as they were made, where texts that are hard to read were so before, or with other
+ * colours than those that were sent.
+ */
+function has({ mutation }: Written, result: "isAsMade" | "hasOwnColors"): boolean {
   const { records = [] } = mutation.transaction;
-  return records.some(({ after }) => isRecord(after) && after.isAsMade === true);
+  return records.some(({ after }) => isRecord(after) && after[result] === true);
 }
 
 /** Tells an agent what a new theme has done to the pages besides their colours. */
-export function effectsOfTheme(before: DeckSnapshot, after: DeckSnapshot) {
+export function effectsOfTheme(before: DeckSnapshot, written: Written, ops: readonly OpRecord[]) {
+  const after = written.snapshot;
   const [was, is] = [hasDarkBackgrounds(before), hasDarkBackgrounds(after)];
-  return { ...(was !== is && { turned: is ? TURNED_DARK : TURNED_LIGHT }), ...unchangedPictures(before, after) };
+  return {
+    ...(was !== is && { turned: is ? TURNED_DARK : TURNED_LIGHT }),
+    ...(has(written, "hasOwnColors") && { ownColors: OWN_COLORS }),
+    ...pagesNotTurned(after, ops),
+    ...unchangedPictures(before, after),
+  };
+}
+
+/** Tells an agent which pages are still light though it has asked for dark ones, or still dark. */
+function pagesNotTurned({ slides }: DeckSnapshot, ops: readonly OpRecord[]) {
+  const colors = ops.findLast(({ op }) => op === "applyTheme")?.colors;
+  const shouldBeDark = isRecord(colors) ? wantsDarkPages(colors as ThemeSpec["colors"]) : undefined;
+  const others = shouldBeDark === undefined ? [] : pagesOnOtherSide(slides, shouldBeDark, paintSmall);
+  if (others.length === 0) return {};
+  const note = `These pages are still ${shouldBeDark ? "light" : "dark"}: their background ${OTHER_SIDE}`;
+  return { notTurned: { pages: pageNumbers(others), note } };
 }
 
 function hasDarkBackgrounds({ slides }: DeckSnapshot): boolean {
@@ -68,7 +93,7 @@ function hasDarkBackgrounds({ slides }: DeckSnapshot): boolean {
 
 /** Tells an agent which pages have pictures that don't fit a new theme. */
 export function unchangedPictures(before: DeckSnapshot, after: DeckSnapshot) {
-  const pictured = pageNumbers(pagesWithPictureBackground(before.slides));
+  const pictured = pageNumbers(pagesWithPictureBackground(after.slides));
   const patched = pageNumbers(pagesWithPatches(before.slides, after.slides, pictureColors));
   return {
     ...(pictured.length > 0 && { pictures: { pages: pictured, note: KEPT_PICTURES } }),

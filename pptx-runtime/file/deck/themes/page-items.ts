@@ -18,6 +18,9 @@ interface Box {
 
 /** Matches an element that has no others in it. Diagrams have only shapes. */
 const ITEM = /<(p:sp|p:pic|p:graphicFrame|p:cxnSp|dsp:sp)[ >].*?<\/\1>/gs;
+/** Matches the properties of a group, which every group has before its elements, the end of a group, or an element. */
+const GROUP_OR_ITEM = new RegExp(`<p:grpSpPr(?:\\s[^>]*)?(?:/>|>.*?</p:grpSpPr>)|</p:grpSp>|${ITEM.source}`, "gs");
+const CHILD_BOX = /<a:chOff x="(-?\d+)" y="(-?\d+)"\s*\/>\s*<a:chExt cx="(\d+)" cy="(\d+)"/;
 const BOX = /<a:off x="(-?\d+)" y="(-?\d+)"\s*\/>\s*<a:ext cx="(\d+)" cy="(\d+)"/;
 const WORDS = /<a:t>[^<]*\S[^<]*<\/a:t>/;
 const LOOK = /<(\w+:spPr)[ >].*?<\/\1>/s;
@@ -31,8 +34,31 @@ const THIN = /<a:prstGeom prst="(?:\w*Arrow|\w*[aA]rc|\w*[lL]ine\w*)"/;
 /** The minimum share of a plate that its picture covers. */
 const COVERED = 0.15;
 
+/** The elements of a page in their order, with their boxes on the page, also if they are in groups. */
 export function itemsOf(xml: string): PageItem[] {
-  return Array.from(xml.matchAll(ITEM), ([item, tag]) => itemOf(item, tag === "p:pic"));
+  const groups: ((box: Box) => Box)[] = [];
+  return Array.from(xml.matchAll(GROUP_OR_ITEM)).flatMap(([part, tag]) => {
+    const onPage = groups.at(-1) ?? ((box) => box);
+    if (part === "</p:grpSp>") groups.pop();
+    else if (!tag) groups.push(fromGroup(part, onPage));
+    if (!tag) return [];
+    const item = itemOf(part, tag === "p:pic");
+    return item.box ? { ...item, box: onPage(item.box) } : item;
+  });
+}
+
+/** Computes boxes on the page from those in a group, which may have been resized. */
+function fromGroup(properties: string, onPage: (box: Box) => Box): (box: Box) => Box {
+  const [own, inner] = [boxIn(properties, BOX), boxIn(properties, CHILD_BOX)];
+  if (!own?.w || !own.h || !inner?.w || !inner.h) return onPage;
+  const [across, down] = [own.w / inner.w, own.h / inner.h];
+  return ({ x, y, w, h }) =>
+    onPage({ x: own.x + across * (x - inner.x), y: own.y + down * (y - inner.y), w: across * w, h: down * h });
+}
+
+function boxIn(xml: string, pattern: RegExp): Box | undefined {
+  const [, x, y, w, h] = pattern.exec(xml)?.map(Number) ?? [];
+  return x === undefined || y === undefined || w === undefined || h === undefined ? undefined : { x, y, w, h };
 }
 
 /** Rewrites the elements, and what is between them. */
@@ -50,14 +76,13 @@ export function rewriteItems(
 }
 
 function itemOf(xml: string, isPicture: boolean): PageItem {
-  const [, x, y, w, h] = BOX.exec(xml)?.map(Number) ?? [];
-  const hasBox = x !== undefined && y !== undefined && w !== undefined && h !== undefined;
+  const box = boxIn(xml, BOX);
   const look = (LOOK.exec(xml)?.[0] ?? "").replace(LINES_AND_EFFECTS, "");
   const [own, kind] = FILL.exec(look) ?? [];
   const fill = own ? (kind === "noFill" || kind === "grpFill" ? undefined : own) : STYLE_FILL.exec(xml)?.[0];
   return {
     xml,
-    ...(hasBox && { box: { x, y, w, h } }),
+    ...(box && { box }),
     ...(fill && !isPicture && { fill }),
     hasWords: WORDS.test(xml),
     isPicture,

@@ -1,6 +1,7 @@
 /** Makes the pages of a dark deck light, or those of a light deck dark, and gives them back as they were made. */
 import {
   ACCENTS,
+  chromaOf,
   luminance,
   parseTheme,
   resolveSchemeColor,
@@ -38,6 +39,8 @@ import {
 /** Slides and layouts on the usual side of a deck have no use for a colour map of their own. */
 const OWN_MAP = /<a:overrideClrMapping\s[^>]*\/>/;
 const MASTER_MAP = "<a:masterClrMapping/>";
+/** The chroma below which light and dark pages are plain, and so are text and cards on them. */
+const PLAIN = { lt1: 12, dk1: 40, text: 60 };
 /** The colours that diagrams of a kind take from any theme. */
 const DIAGRAM_COLORS = /^ppt\/diagrams\/colors\d*\.xml$/;
 
@@ -302,10 +305,28 @@ function groundsOf({ slides, size }: DeckModel): string[] {
 /** Those of the colours that a deck doesn't have for its pages or in its theme yet. */
 export function newColors(opened: OpenedPptx, colors: ThemeSpec["colors"]): ThemeSpec["colors"] {
   const { theme, page } = colorsOf(opened) ?? {};
-  const pageSlot = page && isDim(page) ? "dk1" : "lt1";
   const isKnown = ([slot, color]: readonly [string, string]) =>
-    [theme?.colors[slot], slot === pageSlot ? page : undefined].includes(`#${srgbHex(color)}`);
+    [theme?.colors[slot], slot === pageSlotOf(page) ? page : undefined].includes(`#${srgbHex(color)}`);
   return Object.fromEntries(Object.entries(colors).filter((entry) => !isKnown(entry)));
+}
+
+/**
+ * Those of the new colours that are meant for a deck which has been given back as it was made. Agents don't know its
+ * colours, so plain pages with grey text and cards only mean that the pages are to be light again, or dark again.
+ */
+export function meantColors(opened: OpenedPptx, news: ThemeSpec["colors"]): ThemeSpec["colors"] {
+  const pageSlot = pageSlotOf(colorsOf(opened)?.page);
+  const entries = Object.entries(news);
+  const isPlain = ([slot, color]: readonly [string, string]) =>
+    chromaOf(`#${srgbHex(color)}`) < (slot === pageSlot ? PLAIN[pageSlot] : PLAIN.text);
+  const isNewLook = entries.some(
+    (entry) => ACCENTS.some((slot) => slot === entry[0]) || (entry[0] === pageSlot && !isPlain(entry)),
+  );
+  return isNewLook ? news : Object.fromEntries(entries.filter((entry) => !isPlain(entry)));
+}
+
+function pageSlotOf(page: string | undefined): "dk1" | "lt1" {
+  return page && isDim(page) ? "dk1" : "lt1";
 }
 
 /** The most frequent background among the dark pages of a dark deck, or among the light ones of a light deck. */

@@ -3,15 +3,18 @@ import { colorDistance, contrastRatio, luminance, parseTheme } from "../../../..
 import { mapValues } from "../../../../shared/index.ts";
 import {
   copySlide,
+  encodePng,
   getSections,
   type OpenedPptx,
   openPptx,
+  type SlideElement,
   slideDurableId,
   type TextBodyModel,
 } from "../../../file/index.ts";
 import {
   buildDeck,
   COLOR_MAP,
+  groupXml,
   pictureXml,
   shapeXml,
   solidFillXml,
@@ -141,12 +144,12 @@ describe("applyTheme", () => {
     const accent = { fill: false, text: true };
     const plate = { fill: true };
 
-    it("makes the pages light, and dark again", async () => {
+    it("makes the pages light, and dark again in their own colour", async () => {
       const dark = { ...deck, slides: [{ shapes, background }] };
       const light = await applyOps(dark, turn("#FFFFFF", "#1F2937"));
       expect(looks(light.reopened)).toEqual({ page: "#FFFFFF", shown: [{ fill: true, text: false }, accent, plate] });
       const both = await applyOps(dark, turn("#FFFFFF", "#1F2937"), turn("#101820", "#F8FAFC"));
-      expect(looks(both.reopened)).toEqual({ page: "#101820", shown: [{ fill: false, text: true }, accent, plate] });
+      expect(looks(both.reopened)).toEqual({ page: "#0F172A", shown: [{ fill: false, text: true }, accent, plate] });
     });
   });
 
@@ -261,6 +264,68 @@ describe("applyTheme", () => {
         true,
         true,
       ]);
+    });
+  });
+
+  describe("that turns the pages of a deck", () => {
+    const turn = (lt1: string, dk1: string, others = {}) => ({
+      ...{ op: "applyTheme", name: "x", turnsPages: true },
+      colors: { lt1, dk1, ...others },
+    });
+    const dark = turn("#111827", "#F9FAFB");
+    const fillsIn = ({ deck: { slides } }: OpenedPptx) => {
+      const drawn = (element: SlideElement): SlideElement[] =>
+        element.type === "group" ? element.children.flatMap(drawn) : [element];
+      const shapes = slides[0]?.elements.flatMap(drawn) ?? [];
+      return [slides[0]?.background, ...shapes.map((shape) => ("fill" in shape ? shape.fill : undefined))].map(
+        (fill) => (fill?.type === "solid" ? fill.color : fill?.type),
+      );
+    };
+
+    it("darkens a background that is a picture of a single colour, but no other picture", async () => {
+      const pictureOf = (...levels: number[]) =>
+        encodePng({
+          width: 2,
+          height: 1,
+          channels: 3,
+          data: Uint8Array.from(levels.flatMap((level) => [level, level, level])),
+        });
+      const background = '<p:bg><p:bgPr><a:blipFill><a:blip r:embed="rId9"/><a:stretch/></a:blipFill></p:bgPr></p:bg>';
+      const rels = [{ id: "rId9", type: "image", target: "../media/image1.png" }];
+      const pageAfter = async (picture: Uint8Array) => {
+        const deck = { slides: [{ background, rels }], parts: { "ppt/media/image1.png": picture } };
+        return fillsIn((await applyOps(deck, dark)).reopened)[0];
+      };
+      expect([await pageAfter(pictureOf(255, 255)), await pageAfter(pictureOf(255, 200))]).toEqual([
+        "#111827",
+        "image",
+      ]);
+    });
+
+    it("darkens all cards in resized groups, whose elements have other coordinates than the page", async () => {
+      const card = (id: number) =>
+        groupXml(
+          [
+            shapeXml({ id: id + 1, box: [0, 0, 2e6, 2e6], properties: solidFillXml("F1F5F9") }),
+            shapeXml({ id: id + 2, box: [1e5, 1e5, 1.8e6, 9e5], properties: solidFillXml("1D4ED8") }),
+            shapeXml({ id: id + 3, box: [1e5, 11e5, 1.8e6, 5e5], text: "Words" }),
+          ],
+          { id, box: [0, 0, 2e6, 2e6] },
+        ).replace('<a:off x="0" y="0"/>', `<a:off x="${id * 3e5}" y="0"/>`);
+      const fills = fillsIn((await applyOps({ slides: [[10, 20].map(card).join("")] }, dark)).reopened);
+      expect(fills.filter((_, at) => at % 3 === 1).map((color) => luminance(color ?? "")! < 0.1)).toEqual([true, true]);
+    });
+
+    it("gives them their own colours back if plain ones are sent, and those that are sent again", async () => {
+      const own = { dk1: "3F2E2E", lt1: "FFFFFF", dk2: "0B3B3C", lt2: "FFF7ED" };
+      const fill = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:solidFill>`;
+      const shapes = ["bg2", "tx2"].map((name, at) =>
+        shapeXml({ id: at + 2, box: [at * 1e6, 0, 9e5, 9e5], properties: fill(name) }),
+      );
+      const deck = { slides: [shapes.join("")], masters: [{ theme: themeXml(own) }] };
+      const light = turn("#FFFFFF", "#0F172A", { lt2: "#F1F5F9", dk2: "#334155" });
+      expect(fillsIn((await applyOps(deck, dark, light)).reopened)).toEqual(["#FFFFFF", "#FFF7ED", "#0B3B3C"]);
+      expect(fillsIn((await applyOps(deck, dark, light, light)).reopened)).toEqual(["#FFFFFF", "#F1F5F9", "#334155"]);
     });
   });
 

@@ -13,11 +13,13 @@ import {
   keepLinesVisible,
   type LayoutChain,
   linkThemeFonts,
+  meantColors,
   newColors,
   type OpenedPptx,
   remapDeckColors,
   rememberAccents,
   reparseDeck,
+  replacePlainPictures,
   showThemeBackground,
   srgbHex,
   type TemplateFamilySpec,
@@ -128,6 +130,7 @@ function readAgain(opened: OpenedPptx): void {
  * were made, and are turned again afterwards. So the order of these changes makes no difference.
  */
 function restyle(opened: OpenedPptx, sent: ThemeChange) {
+  if (sent.turnsPages && sent.colors.lt1 && replacePlainPictures(opened)) readAgain(opened);
   const wereDark = hasDarkPages(opened.deck);
   const turned = turnPagesBack(opened);
   if (turned) readAgain(opened);
@@ -135,15 +138,20 @@ function restyle(opened: OpenedPptx, sent: ThemeChange) {
   const { lt1: page } = sent.turnsPages ? sent.colors : {};
   const shouldBeDark = (page ? wantsDarkPages(sent.colors) : undefined) ?? wereDark;
   const colors = sent.turnsPages ? bySlot(sent.colors, page ? shouldBeDark : areDark) : sent.colors;
-  const { dk1, lt1, dk2, lt2, ...others } = colors;
+  const { dk1, lt1, dk2, lt2, ...accents } = colors;
   if (shouldBeDark === areDark) {
-    const news = turned ? newColors(opened, colors) : colors;
+    const others = turned ? newColors(opened, colors) : colors;
+    const news = turned ? meantColors(opened, others) : colors;
     if (page && (news.dk1 ?? news.lt1) && turnPages(opened, { name: sent.name, colors: news }, areDark))
       readAgain(opened);
     const after = recolor(opened, { ...sent, colors: news });
-    return turned && !Object.keys(others).some((slot) => slot in news) ? { ...after, isAsMade: true } : after;
+    return compact({
+      ...after,
+      isAsMade: (turned && !Object.keys(accents).some((slot) => slot in news)) || undefined,
+      hasOwnColors: Object.keys(news).length < Object.keys(others).length || undefined,
+    });
   }
-  const after = recolor(opened, { ...sent, colors: page ? others : colors });
+  const after = recolor(opened, { ...sent, colors: page ? accents : colors });
   readAgain(opened);
   const ends = compact({ ...turned, ...compact({ dk1, lt1, ...(page && { dk2, lt2 }) }) });
   turnPages(opened, { name: sent.name, colors: ends }, shouldBeDark);

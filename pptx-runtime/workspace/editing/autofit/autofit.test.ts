@@ -101,6 +101,25 @@ test("the font scale of a text that shrinks is updated after each change of the 
   expect(noted()).toBe(1);
 });
 
+test("numbers keep their size when an agent moves them to each other's places and counts them anew", async () => {
+  const side = 533400;
+  const circle = (id: number) =>
+    shapeXml({
+      ...{ id, box: [0, id * 1e6, side, side], preset: "ellipse", text: `${id}` },
+      properties: solidFillXml("EA580C"),
+    });
+  const { workspace, token } = await withSlide(circle(2), circle(3), circle(4));
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  const moved = [3, 4].flatMap((id) => [
+    { op: "setTransform", target: { slide: 0, el: `e_${id}` }, box: { x: 0, y: (id - 1) * 1e6, cx: side, cy: side } },
+    retype(0, `${id - 1}`, `e_${id}`),
+  ]);
+  const commands = [{ op: "deleteElement", target: { slide: 0, el: "e_2" } }, ...moved];
+  await workspace.mutateBatch(accessToken, { commands, expectedRevision: 0 });
+  const fits = workspace.querySnapshot(token).outlineSlides[0]?.elements.map(({ text }) => text?.autofit);
+  expect(fits).not.toContain("shrink");
+});
+
 test("a title shrinks when it is edited if its layout says so, but not when its slide is duplicated", async () => {
   const placeholder = 'type="title"';
   const bodyPr = "<a:bodyPr><a:normAutofit/></a:bodyPr>";

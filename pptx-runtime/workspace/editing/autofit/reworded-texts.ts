@@ -33,7 +33,7 @@ interface Reworded {
   readonly old: ShapeRenderNode;
   /** The surroundings, turned to the direction of the text's lines. */
   readonly around: Surroundings;
-  /** The area of the old words. */
+  /** The area of the old words, in the frame's new place. */
   readonly core: PxRect;
   readonly overruns: boolean;
   /** Whether the text has been shrunk, and may fit at its full size if its frame grows. */
@@ -109,9 +109,10 @@ function troubled(
 ): Reworded | undefined {
   const { element } = fitting;
   const [before, around] = [facing(was, old.box, old.box.rotationDeg), facing(page, node.box, node.box.rotationDeg)];
-  const core = wordsBox(before, element.id) ?? old.box;
+  const words = wordsBox(before, element.id) ?? old.box;
   // Letters of another script may overlap slightly more in the same position.
-  const known = overrunBy(before, element.id, core, TOUCH / 2);
+  const known = overrunBy(before, element.id, words, TOUCH / 2);
+  const core = movedWith(node.box, old.box, words);
   const overruns = isSquare(fitting) && [...overrunBy(around, element.id, core)].some((id) => !known.has(id));
   const hasEnd = !isSquare(fitting) || element.placeholder !== undefined || isPainted(node);
   const isOutgrown =
@@ -123,6 +124,12 @@ function troubled(
   if (!overruns && !isOutgrown && !isCutOff && !isCramped(node, old) && !isSmaller) return undefined;
   const isEnlarged = scaleBefore(fitting, old.text) !== undefined;
   return { fitting, node, old, around, core, overruns, isSmaller, isEnlarged };
+}
+
+/** Where the old words would be now, if the edit has also moved their frame. */
+function movedWith(now: PxRect, old: PxRect, words: PxRect): PxRect {
+  const isResized = Math.abs(now.w - old.w) + Math.abs(now.h - old.h) > MOVED_PX;
+  return isResized ? words : { ...words, x: words.x + now.x - old.x, y: words.y + now.y - old.y };
 }
 
 /**
