@@ -1,5 +1,5 @@
 /** Which program starts. Only the chosen one is loaded. */
-import { describeInstallation, leaveConsole } from "./main/base/index.ts";
+import { describeInstallation, restartWithoutConsole } from "./main/base/index.ts";
 
 async function chosenProgram() {
   if (process.env.QUORVEL_XLSX_STANDALONE === "1")
@@ -9,7 +9,7 @@ async function chosenProgram() {
   return (await import("./main/launcher/index.ts")).runLauncher;
 }
 
-if (!(await leaveConsole())) {
+if (!(await restartWithoutConsole())) {
   const run = await chosenProgram();
   await run(describeInstallation());
 }

@@ -68,7 +68,7 @@ describe.each(["openai", "anthropic", "gemini"] as const)("over %s", (protocol) 
   test.each([
     [{ status: 403 }, "AI provider returned HTTP 403: Scripted failure"],
     [{ text: "So", error: "k-123456 is wrong" }, "[REDACTED] is wrong"],
-  ])("%o ends the run and takes it out of the history", async (reply, error) => {
+  ])("after the reply %o, the run fails and its messages are removed from the history", async (reply, error) => {
     const { model, loop, run } = await conversation(protocol);
     model.script(EDIT, reply);
     expect(await run("Go")).toBe(error);
@@ -92,7 +92,7 @@ test("a stop keeps the text so far and closes the connection; a reset sends no e
   expect([ends, loop.messages]).toEqual([[{ text: "Half", cancelled: true, turnLimit: false }], []]);
 });
 
-test("three broken calls in a row fail the run, which can stay in the history", async () => {
+test("a run fails after three malformed tool calls in a row, and its messages can be kept in the history", async () => {
   const { model, run } = await conversation("anthropic", { keepFailedRuns: true });
   const broken = { toolCalls: [{ name: "edit", input: '{"to": ' }] };
   model.script(broken, broken, EDIT, broken, broken, broken, { text: "Sorry" });
@@ -102,14 +102,14 @@ test("three broken calls in a row fail the run, which can stay in the history", 
   expect(model.requests[6]?.toolOutputs[0]).toMatch(/failed to parse.*raw: {"to": \n/);
 });
 
-test("an empty answer is asked for again, and at the turn limit no tools are offered", async () => {
+test("an empty answer is requested again, and the last request before the turn limit offers no tools", async () => {
   const { model, run } = await conversation("openai", { maxTurns: 2 });
   model.script({ raw: { body: "data: [DONE]\n" } }, EDIT, EDIT, { text: "So far" });
   expect(await run("Go")).toMatchObject({ text: "So far", turnLimit: true });
   expect(model.requests.map(({ tools, images }) => tools.length + images.length)).toEqual([1, 1, 1, 0]);
 });
 
-test("a model that ends without a word is asked again, unless it has used its tools", async () => {
+test("a model that answers without text is asked again, unless it has used its tools", async () => {
   const { model, run } = await conversation("gemini");
   model.script({ thinking: "Hm" }, EDIT, {});
   expect(await run("Go")).toMatchObject({ text: "", cancelled: false });

@@ -25,6 +25,6 @@ export { type StreamOptions, streamModel } from "./providers/stream-model.ts";
 export { redactDurableValue } from "./redaction/durable-values.ts";
 export { publicAiError, redactSensitiveText } from "./redaction/error-texts.ts";
 export { sanitizeAgentPayload } from "./redaction/payloads.ts";
-export { abbreviated, beginningOf, wholeBeginning, wholeEnd } from "./text-size.ts";
+export { abbreviated, beginningOf, truncatedAtWords, wholeEnd } from "./text-size.ts";
 export * from "./transports/ipc-transport.ts";
 export { createModelTransport } from "./transports/model-transport.ts";

@@ -45,11 +45,11 @@ export function wholeEnd(text: string, start: number, end: number): number {
 }
 
 /** The beginning of a text, as far as it has whole lines or words within `maxLength`. */
-export function wholeBeginning(text: string, maxLength: number): string {
+export function truncatedAtWords(text: string, maxLength: number): string {
   return text.length > maxLength ? text.slice(0, wholeEnd(text, 0, maxLength)).trimEnd() : text;
 }
 
 /** The same, with an ellipsis if something was cut off. */
 export function abbreviated(text: string, maxLength: number): string {
-  return text.length > maxLength ? `${wholeBeginning(text, maxLength)}…` : text;
+  return text.length > maxLength ? `${truncatedAtWords(text, maxLength)}…` : text;
 }

@@ -2,7 +2,6 @@
 export { MAX_EXTRACTED_CHARS, parseOpenXmlAttachment } from "./open-xml-text.ts";
 export * from "./package/index.ts";
 export {
-  apartFrom,
   DITTO,
   equationText,
   fractionText,
@@ -10,6 +9,7 @@ export {
   inRow,
   loweredText,
   raisedText,
+  separatedFraction,
   struckText,
 } from "./word/index.ts";
 export * from "./xml/index.ts";

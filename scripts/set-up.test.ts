@@ -119,7 +119,7 @@ function checkout(name = "R&D 研发") {
   };
 }
 
-test("an interrupted installation holds up no later one, though its process id is a stranger's by now", async () => {
+test("an interrupted installation doesn't block the next one, even if another process has its id by now", async () => {
   const { path, setUp } = checkout();
   writeFileSync(path(".installing"), String(process.pid));
   utimesSync(path(".installing"), new Date(0), new Date(0));
@@ -284,7 +284,7 @@ test("a first start on a disk without links says so before it downloads anything
   expect(existsSync(path("calls"))).toBe(false);
 });
 
-test("checkouts that share their stamp by a hard link don't undo each other's", async () => {
+test("checkouts with a hard link to the same stamp file don't overwrite each other's stamp", async () => {
   const { path, setUp } = checkout();
   mkdirSync(path("node_modules"));
   writeFileSync(path("shared"), "another lock file's");
@@ -293,7 +293,7 @@ test("checkouts that share their stamp by a hard link don't undo each other's", 
   expect(readFileSync(path("shared"), "utf8")).toBe("another lock file's");
 });
 
-test("an installation without a tool's binary counts for nothing, and is made again", async () => {
+test("an installation that lacks a tool's binary is repeated", async () => {
   const { path, setUp } = checkout();
   writeFileSync(path("leaves-out"), "");
   expect(await setUp(1)).toBe(1);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { unlisted } from "./unlisted.ts";
 
-test("a command or tool that no list names is found, also where a folder's face hands it on", () => {
+test("a command or tool that isn't in any list is found, also if an index file exports it", () => {
   const sources = new Map([
     ["pages/commands.ts", "export const turn: EditorCommand = {};\nexport const flip: EditorCommand = {};\n"],
     ["pages/index.ts", 'export { flip, turn } from "./commands.ts";'],

@@ -51,7 +51,7 @@ export class ByteReader {
 }
 
 /** Reads a record. Undefined if it is incomplete, so that only this one is ignored. */
-export function unlessBroken<Value>(read: () => Value): Value | undefined {
+export function readIfComplete<Value>(read: () => Value): Value | undefined {
   try {
     return read();
   } catch (error) {

@@ -1,5 +1,5 @@
 /** Small helpers for the whole project. Nothing here depends on the rest of it. */
-export { ByteReader, unlessBroken } from "./byte-reader.ts";
+export { ByteReader, readIfComplete } from "./byte-reader.ts";
 export { isOneOf } from "./choices.ts";
 export { commonTexts } from "./common-texts.ts";
 export { CodedError, errorCode, errorMessage, orElse } from "./errors.ts";

@@ -26,7 +26,7 @@ test("a large drawing is drawable, and neither a cycle nor endless nesting stops
   expect(isSvgDrawable(`<svg>${"<g>".repeat(100_000)}`)).toBe(false);
 });
 
-test("judging a text takes no longer than reading it", () => {
+test("the check of an SVG takes linear time", () => {
   for (const piece of ["<a ", "<style>", "<style>a", "<!--", "<a b", "<a 'b", "{", "url(", "a"]) {
     const start = performance.now();
     isSvgDrawable(`<svg ${piece.repeat(100_000)}`);

@@ -40,7 +40,7 @@ test.each([
   expect(decodeText(Buffer.from(hex, "hex"))).toMatchObject({ encoding, text });
 });
 
-test("one broken byte spoils no text", () => {
+test("a text with a few invalid bytes is still decoded", () => {
   const text = `${"合同总价：88000元\n".repeat(20)}`;
   const damaged = Buffer.from(text);
   damaged[100] = 0xff;

@@ -3,7 +3,7 @@
  * place.
  */
 import type { AgentMessage, AgentToolCall, AgentToolResult, AssistantMessage } from "../messages.ts";
-import { abbreviated, beginningOf, wholeBeginning } from "../text-size.ts";
+import { abbreviated, beginningOf, truncatedAtWords } from "../text-size.ts";
 import type { HistoryOptions } from "./contract.ts";
 import { historySize, messageSize } from "./history-size.ts";
 import { mechanicalDigest, summaryPair } from "./summaries.ts";
@@ -112,7 +112,7 @@ export function condenseHistory(history: AgentMessage[], options: HistoryOptions
 /** The beginning of a tool's output, as far as it fits. */
 export function fittingOutput(output: string, maxBytes: number): string {
   const piece = beginningOf(output, maxBytes);
-  return piece.length < output.length ? `${wholeBeginning(output, piece.length)}\n${CUT_OFF}` : output;
+  return piece.length < output.length ? `${truncatedAtWords(output, piece.length)}\n${CUT_OFF}` : output;
 }
 
 /**
@@ -166,5 +166,5 @@ function withShortInput(call: AgentToolCall, length: number): AgentToolCall {
 
 function squashed({ images: _, ...result }: AgentToolResult, length: number): AgentToolResult {
   if (result.output.length <= length) return result;
-  return { ...result, output: `${wholeBeginning(result.output, length)}\n…(output truncated: too long)` };
+  return { ...result, output: `${truncatedAtWords(result.output, length)}\n…(output truncated: too long)` };
 }

@@ -63,7 +63,7 @@ export function learnContext<Snapshot>(run: Run<Snapshot>, { error = "", toolCal
  * Ignores a report that the context was cut off if the request was within the known limit. Some programs only count
  * tokens that weren't cached.
  */
-export function withoutFalseAlarm<Snapshot>({ givenContext }: Run<Snapshot>, answer: Answer): Answer {
+export function withoutFalseCutReport<Snapshot>({ givenContext }: Run<Snapshot>, answer: Answer): Answer {
   const { error, ...rest } = answer;
   return givenContext !== undefined && error?.startsWith(CONTEXT_CUT) ? rest : answer;
 }

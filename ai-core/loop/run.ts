@@ -17,7 +17,7 @@ import {
   makeRoom,
   roomForHistory,
   withContextNamed,
-  withoutFalseAlarm,
+  withoutFalseCutReport,
 } from "./model-room.ts";
 import type { Run } from "./run-state.ts";
 import { summarizeViaLlm } from "./summaries.ts";
@@ -138,7 +138,7 @@ async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean)
       messages: [...run.history],
       tools: withoutTools ? [] : [...skill.tools],
     };
-    const answer = withoutFalseAlarm(run, await askModel(transport, request, run.signal, progressOf(run)));
+    const answer = withoutFalseCutReport(run, await askModel(transport, request, run.signal, progressOf(run)));
     if (learnContext(run, answer) && refusals++ < MAX_CONTEXT_REFUSALS) continue;
     const delay = EMPTY_STREAM_RETRY_DELAYS_MS[retries++];
     if (!isEmpty(run, answer)) return withContextNamed(run, answer);

@@ -1,6 +1,6 @@
 /** Summaries that replace the older part of a history. */
 import type { AgentMessage } from "../messages.ts";
-import { wholeBeginning } from "../text-size.ts";
+import { truncatedAtWords } from "../text-size.ts";
 import { askModel } from "./ask-model.ts";
 import type { AgentEvents, AgentTransport } from "./contract.ts";
 
@@ -47,12 +47,12 @@ export async function summarizeViaLlm(
 }
 
 export function mechanicalDigest(folded: readonly AgentMessage[]): string {
-  return wholeBeginning(folded.flatMap(digestLines).join("\n"), DIGEST_MAX) || "(earlier conversation omitted)";
+  return truncatedAtWords(folded.flatMap(digestLines).join("\n"), DIGEST_MAX) || "(earlier conversation omitted)";
 }
 
 function digestLines(message: AgentMessage): string[] {
   if (message.role === "tool") return [];
-  const text = wholeBeginning(message.text, DIGEST_LINE_MAX);
+  const text = truncatedAtWords(message.text, DIGEST_LINE_MAX);
   if (message.role === "user") return text.startsWith(COMPACT_SUMMARY_PREFIX) ? [] : [`- User: ${text}`];
   return text && !message.toolCalls?.length ? [`  Reply: ${text}`] : [];
 }
@@ -62,7 +62,7 @@ function abridged(message: AgentMessage): AgentMessage {
   if (message.role === "user") return { role: "user", text: message.text };
   const results = message.results.map(({ images: _, output, ...result }) => ({
     ...result,
-    output: wholeBeginning(output, SUMMARIZE_TOOL_OUTPUT_MAX),
+    output: truncatedAtWords(output, SUMMARIZE_TOOL_OUTPUT_MAX),
   }));
   return { role: "tool", results };
 }

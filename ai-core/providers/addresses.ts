@@ -30,7 +30,7 @@ export function tidyAddress(protocol: ProtocolName, address: string): string {
 }
 
 /** The most probable address of a model that doesn't answer at this one. */
-export function likelierAddress(protocol: ProtocolName, address: string): string | undefined {
+export function probableAddress(protocol: ProtocolName, address: string): string | undefined {
   if (protocol === "anthropic") return /\/v1$/.test(address) ? address.slice(0, -"/v1".length) : undefined;
   return /\/v\d/.test(address) ? undefined : address + VERSION[protocol];
 }

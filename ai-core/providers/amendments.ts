@@ -5,11 +5,11 @@
  */
 import { LruCache } from "../../shared/index.ts";
 import type { JsonObject, JsonValue } from "../messages.ts";
+import { alternatingMessages, oneCallAtATime } from "./alternating-messages.ts";
 import { asObject, asObjects, asText, isJsonObject } from "./foreign-json.ts";
 import type { ModelError } from "./model-error.ts";
-import { depthOf, noDeeperThan } from "./plain-schema.ts";
+import { depthOf, withMaxDepth } from "./plain-schema.ts";
 import { NO_CONTENT } from "./protocol.ts";
-import { inTurns, oneCallAtATime } from "./turn-taking.ts";
 
 export interface Amendment {
   (body: JsonObject): JsonObject;
@@ -136,7 +136,10 @@ const withoutEmpty: Amendment = (body) => {
   return { ...body, messages };
 };
 
-const takingTurns: Amendment = (body) => ({ ...body, messages: inTurns(oneCallAtATime(asObjects(body.messages))) });
+const takingTurns: Amendment = (body) => ({
+  ...body,
+  messages: alternatingMessages(oneCallAtATime(asObjects(body.messages))),
+});
 
 function schemasOf(body: JsonObject): JsonObject[] {
   return asObjects(body.tools).map((tool) => asObject(asObject(tool.function).parameters));
@@ -147,7 +150,7 @@ function withShallowSchemas(depth: number): Amendment {
   return (body) => {
     const tools = asObjects(body.tools).map((tool) => {
       const definition = asObject(tool.function);
-      const parameters = noDeeperThan(depth, asObject(definition.parameters));
+      const parameters = withMaxDepth(depth, asObject(definition.parameters));
       return { ...tool, function: { ...definition, parameters } };
     });
     return { ...body, tools };

@@ -176,7 +176,7 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     },
   ],
   [
-    "an answer that a proxy has begun anew",
+    "an answer that a proxy has restarted",
     "anthropic",
     () =>
       stream(
@@ -195,7 +195,7 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     { thoughts: ["Second"], calls: [{ name: "edit", input: { value: "Sparkle" } }] },
   ],
   [
-    "a call whose input stands whole in its start, beside one that the provider has run itself",
+    "a call whose input is complete in its first event, beside one that the provider has run itself",
     "anthropic",
     () =>
       stream(
@@ -208,7 +208,7 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     { calls: [{ name: "edit", input: { value: "whole" } }] },
   ],
   [
-    "a call whose arguments come in pieces, each with its place",
+    "a call whose arguments arrive in pieces with an index",
     "gemini",
     () =>
       stream(
@@ -341,7 +341,7 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     { error: "Error: 令牌已过期或验证不正确" },
   ],
   [
-    "words where an answer should stand",
+    "plain text in place of an answer",
     "openai",
     () => Response.json({ code: 514, message: "Key is invalid", data: null }),
     { error: "Error: Key is invalid" },
@@ -513,7 +513,7 @@ test("a local server gets schemas without the keywords that its grammars don't s
   expect(schemas).toEqual([{ type: "object", properties: bare }, TOOL.inputSchema]);
 });
 
-test("of a schema that is too deep for a provider, the deepest fields are left out", async () => {
+test("if a tool's schema is too deep for a provider, its deepest fields are omitted", async () => {
   const n = { type: "number" };
   const list = { type: "array", items: n };
   const cell = { type: "object", properties: { n, list }, required: ["n", "list"] };
@@ -593,7 +593,7 @@ test("for a model that requires alternating roles, added messages are joined", a
   ]);
 });
 
-test("a model that can't see answers without the picture, however its server refuses it", async () => {
+test("if a model's server refuses pictures, the request is repeated without them, and the model gets none later", async () => {
   const refusals: [model: string, refuse: () => Response][] = [
     ["a", () => refused(500, "image input is not supported - hint: you may need to provide the mmproj")],
     ["b", () => Response.json({ error: "Model does not support images. Please use a model that does." })],
@@ -673,7 +673,7 @@ test.each([
   },
 );
 
-test("a model that takes only some pictures gets the newest", async () => {
+test("if a model accepts a limited number of pictures, it gets the newest ones", async () => {
   const counts: number[] = [];
   const provider: HttpClient = async (_, { body }) => {
     counts.push(body.split('"image_url":').length - 1);

@@ -11,7 +11,7 @@ import {
 } from "../messages.ts";
 import { temperatureFor } from "./dialects.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject } from "./foreign-json.ts";
-import { brokenOff, failureIn, refusal } from "./model-error.ts";
+import { failureIn, interruptedAnswer, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
 /** The models that refuse a call without its signature, except for this value. */
@@ -74,7 +74,7 @@ export const GEMINI: Protocol = {
 function stopReason(reason: string, words: string): string {
   if (reason === "MAX_TOKENS") return OUTPUT_LIMIT_REACHED;
   if (WHOLE_REASONS.includes(reason)) return reason;
-  throw SLIPS.test(reason) ? brokenOff(reason, words) : refusal(reason, words);
+  throw SLIPS.test(reason) ? interruptedAnswer(reason, words) : refusal(reason, words);
 }
 
 /** A call, whose arguments are sent as a whole or in pieces with their paths. */

@@ -105,7 +105,7 @@ export function refusal(reason: string, words = ""): ModelError {
 }
 
 /** The error if the provider fails during an answer. Repeating the request may help. */
-export function brokenOff(reason: string, words = ""): ModelError {
+export function interruptedAnswer(reason: string, words = ""): ModelError {
   return new ModelError(`The AI provider broke off its answer (${reason})${words && `: ${words}`}`, 500);
 }
 

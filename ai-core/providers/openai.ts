@@ -10,12 +10,12 @@ import {
   type Thought,
   type TokenUsage,
 } from "../messages.ts";
+import { alternatingMessages } from "./alternating-messages.ts";
 import { type Dialect, temperatureFor } from "./dialects.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } from "./foreign-json.ts";
 import { InlineThinking } from "./inline-thinking.ts";
-import { brokenOff, failureIn, refusal } from "./model-error.ts";
+import { failureIn, interruptedAnswer, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
-import { inTurns } from "./turn-taking.ts";
 
 const LIMIT_REASONS = ["length", "max_tokens", "model_context_window_exceeded"];
 const REFUSAL_REASONS = ["content_filter", "sensitive", "refusal", "safety"];
@@ -31,7 +31,7 @@ export const OPENAI: Protocol = {
         [dialect.maxTokensField]: maxTokens ?? dialect.maxTokens,
         messages: [
           ...(system ? [{ role: "system", content: system }] : []),
-          ...(dialect.takesTurns ? inTurns(said) : said),
+          ...(dialect.takesTurns ? alternatingMessages(said) : said),
         ],
         ...(tools.length > 0 && {
           tools: tools.map(({ name, description, inputSchema }) => ({
@@ -84,7 +84,7 @@ function stopReason(reason: string, choice: JsonObject, words: string): string {
   const named = reason.toLowerCase();
   if (REFUSAL_REASONS.includes(named)) throw refusal(reason, words);
   if (FAILURE_REASONS.includes(named)) {
-    throw failureIn(choice) ?? brokenOff(asText(choice.native_finish_reason) || reason);
+    throw failureIn(choice) ?? interruptedAnswer(asText(choice.native_finish_reason) || reason);
   }
   return LIMIT_REASONS.includes(named) ? OUTPUT_LIMIT_REACHED : reason;
 }

@@ -86,10 +86,10 @@ export function depthOf(schema: JsonObject): number {
 }
 
 /** Removes the fields of objects that are nested too deeply. */
-export function noDeeperThan(depth: number, part: JsonObject): JsonObject {
+export function withMaxDepth(depth: number, part: JsonObject): JsonObject {
   const fits = (field: JsonObject) => depthToObjects(field) < depth;
   const isWhole = part.type !== "object" || partsIn(part).every(fits);
-  return changedInside(isWhole ? part : withFields(part, fits), (inner) => noDeeperThan(depth - 1, inner));
+  return changedInside(isWhole ? part : withFields(part, fits), (inner) => withMaxDepth(depth - 1, inner));
 }
 
 function withFields(part: JsonObject, isWanted: (field: JsonObject) => boolean): JsonObject {

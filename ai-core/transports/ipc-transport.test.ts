@@ -43,7 +43,7 @@ test("a stream ignores the chunks of others, and those after its end", () => {
   expect(seen).toEqual(["own", "unsubscribed", "max_tokens", "done"]);
 });
 
-test("only the ping of a busy provider tells that the request waits", () => {
+test("a request is only reported as waiting if the ping says that the provider is busy", () => {
   const { seen, send } = openStream();
   send({ type: "ping" });
   send({ type: "ping", text: BUSY_PING });

@@ -99,13 +99,13 @@ export function agentName(backend: Backend, id: string): string {
 
 export function createExpert(backend: Backend, draft: NewExpert): AgentRecord {
   const id = randomUUID();
-  seeThatNameIsFree(backend, id, draft.displayName);
+  assertNameIsFree(backend, id, draft.displayName);
   saveAgent(backend, { ...NEW_EXPERT, ...draft, kind: "expert", id });
   return agentById(backend, id);
 }
 
 export function changeAgent(backend: Backend, id: string, change: Partial<ExpertDraft>): AgentRecord {
-  if (change.displayName !== undefined) seeThatNameIsFree(backend, id, change.displayName);
+  if (change.displayName !== undefined) assertNameIsFree(backend, id, change.displayName);
   const expert = storedAgents(backend, "expert").find((stored) => stored.id === id);
   if (expert) saveAgent(backend, { ...expert, ...change });
   else {
@@ -138,7 +138,7 @@ export function renameRequiredConnector(backend: Backend, before: string, after:
 }
 
 /** Throws if another agent has the name, since a mention must be unambiguous. */
-export function seeThatNameIsFree(backend: Backend, id: string, name: string): void {
+export function assertNameIsFree(backend: Backend, id: string, name: string): void {
   const handle = `@${name}`.toLowerCase();
   const others = allAgents(backend).filter((agent) => agent.id !== id);
   if (others.some(({ mentionPatterns }) => mentionPatterns.some((other) => other.toLowerCase() === handle)))

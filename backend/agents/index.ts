@@ -4,10 +4,10 @@ export {
   agentById,
   agentName,
   allAgents,
+  assertNameIsFree,
   findAgent,
   moveExpertsToModel,
   renameRequiredConnector,
-  seeThatNameIsFree,
 } from "./agents.ts";
 export { hasGenerativeUi } from "./generative-ui.ts";
 export { AGENT_ROUTES } from "./routes.ts";

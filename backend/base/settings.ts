@@ -30,7 +30,6 @@ export interface Settings {
   readonly developmentUrl?: string | undefined;
   /** The settings of the slides editor's agent server. Undefined without the desktop. */
   readonly slidesServer?: EditorServerSettings | undefined;
-  /** The agent server of the workbook editor. */
   readonly workbookServer?: EditorServerSettings | undefined;
   readonly questionCountdownMs?: number | undefined;
   /** The folder where programs keep their settings, for notes to the launcher. */

@@ -14,7 +14,7 @@ test("the entered data are sent in the way that the service expects, and are sto
   expect(connectorFor("notion", {})).toMatchObject({ transport: "http", headers: [] });
 });
 
-test("a service is refused without its key, and so is one that isn't in the catalogue", async () => {
+test("a service can't be installed without its key, or if it isn't in the catalogue", async () => {
   const { client } = await startRig();
   const install = (catalogKey: string) =>
     client.call("installConnector", { params: { catalogKey }, body: { values: { key: " " } } });

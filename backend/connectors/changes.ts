@@ -11,7 +11,7 @@ import type { UnlockedKeys } from "../store/index.ts";
 import { checkConnector } from "./checks.ts";
 import { allConnectors, connectorById, type StoredConnector, saveWithSecrets, withSecrets } from "./records.ts";
 import { loginRef } from "./server-login.ts";
-import { forgetLeaveFor } from "./tool-places.ts";
+import { deletePermissionsFor } from "./tool-places.ts";
 
 const URL_CHANGED = "服务器地址已更改，请重新输入敏感请求头的值";
 
@@ -53,7 +53,7 @@ export function changeConnector(backend: Backend, keys: UnlockedKeys, id: string
   const means = ({ env, headers, timeoutMs }: StoredConnector) => JSON.stringify([env, headers, timeoutMs]);
   const isOther = reach(before) !== reach(after);
   if (isOther) {
-    forgetLeaveFor(backend, id);
+    deletePermissionsFor(backend, id);
     // An unfinished login is cancelled, too, since its token would be sent to the new server.
     backend.connectors.logins.get(id)?.();
     backend.keys.forget(loginRef(id));

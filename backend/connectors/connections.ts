@@ -19,7 +19,7 @@ import {
 } from "./records.ts";
 import type { LoginDemand } from "./remote-fetch.ts";
 import { ServerLogin } from "./server-login.ts";
-import { shortly } from "./tool-definitions.ts";
+import { shortenedTo } from "./tool-definitions.ts";
 
 declare module "../base/state.ts" {
   interface Backend {
@@ -124,7 +124,7 @@ export class ConnectorConnections {
       signal.throwIfAborted();
       if (await this.wantsLogin(backend, id, error)) throw new Error(LOGIN_WANTED);
       if (isLate(error)) throw new Error(`The service did not answer in time, and may still be at it. ${MAY_BE_DONE}`);
-      if (!isBroken(error)) throw new Error(shortly(server.hideKeys(errorMessage(error)), MAX_REFUSAL_LENGTH));
+      if (!isBroken(error)) throw new Error(shortenedTo(server.hideKeys(errorMessage(error)), MAX_REFUSAL_LENGTH));
       if (!findConnector(backend, id)?.isWanted) this.#refuse(id);
       await this.giveUp(id, server);
       await this.connect(backend, id);

@@ -275,7 +275,7 @@ test("a tool that only reads is also only sent to hosts that the person allows",
   expect(file).toContain(`refused this for ${homedir()}`);
 });
 
-test("members of a team have the services too", async () => {
+test("members of a team can use the connectors' tools", async () => {
   const { client, model, id } = await threadWithModel();
   await client.call("createConnector", { body: stockProgram() });
   const { teamId } = await client.call("createTeam", {
@@ -308,7 +308,7 @@ test("a server that was restarted is connected again, and a missing one is repor
   await until(async () => expect(await run(call)).toEqual(["You are a guest"]));
 });
 
-test("a server that wants a login gets the person's, which lasts until it is revoked", async () => {
+test("a connector to a server with a login works after the person has logged in, until the server revokes that", async () => {
   const { client, dataRoot, restart } = await startRig();
   const { url, token, revoke } = await stockSiteWithLogin();
   const { id, ...made } = await client.call("createConnector", { body: site(url, { headers: [] }) });
@@ -372,7 +372,7 @@ function officeProgram(answers: string): McpConnectorInput {
   return stockProgram({ name: "共享文件", args: ["-e", server], timeoutMs: 15_000 });
 }
 
-test("after a start, an agent knows the services by their names, and keeps the files that they answer", async () => {
+test("after a restart, agents are told the connectors' names, and files in their answers are stored", async () => {
   const { client, id, model, projectPath, restart, begin, run } = await threadWithModel();
   const answers = `{
     draw: { type: "image", mimeType: "image/jpeg", data: "${Buffer.from(TINY_PNG).toString("base64")}" },
@@ -399,7 +399,7 @@ test("after a start, an agent knows the services by their names, and keeps the f
   expect(reply?.extra?.sendFileReady?.events[0]?.paths).toHaveLength(3);
 });
 
-test("a login that was only begun ends when the connector is pointed at another server", async () => {
+test("an unfinished login is cancelled if the connector gets another server's address", async () => {
   const { client } = await startRig();
   const first = await stockSiteWithLogin();
   const second = await stockSiteWithLogin();

@@ -11,7 +11,7 @@ import { hidingCredentials } from "./credentials.ts";
 import { ConnectionFailure } from "./failures.ts";
 import type { OrphanGuard } from "./orphan-guard.ts";
 import type { StoredConnector } from "./records.ts";
-import { hearingDemands, remoteFetch } from "./remote-fetch.ts";
+import { remoteFetch, reportingLoginDemands } from "./remote-fetch.ts";
 import type { ServerLogin } from "./server-login.ts";
 
 /** The limit for a server's list of tools, which comes in pages and may never end. */
@@ -92,7 +92,7 @@ async function attemptsFor(
   const address = new URL(url ?? "");
   const options = {
     requestInit: { headers: valuesOf(headers) },
-    fetch: hearingDemands(remoteFetch(backend), (demand) => backend.connectors.loginDemands.set(id, demand)),
+    fetch: reportingLoginDemands(remoteFetch(backend), (demand) => backend.connectors.loginDemands.set(id, demand)),
     ...(login && { authProvider: login }),
   };
   return [StreamableHTTPClientTransport, SSEClientTransport].map((Kind) => () => ({

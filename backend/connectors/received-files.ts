@@ -2,7 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { errorCode } from "../../shared/index.ts";
-import { liesIn, noteMade, pathFrom, realLocation, safeFileName } from "../files/index.ts";
+import { liesIn, pathFrom, realLocation, recordMadeFile, safeFileName } from "../files/index.ts";
 import type { TurnContext } from "../tools/index.ts";
 
 /** Stores a file. Returns its path relative to the project folder. */
@@ -27,7 +27,7 @@ export function keepingFiles({ backend, thread, written }: TurnContext, isResult
         if (errorCode(error) === "EEXIST") continue;
         throw error;
       }
-      noteMade(backend, thread, path);
+      recordMadeFile(backend, thread, path);
       if (isResult) written.add(path);
       return pathFrom(projectPath, path);
     }

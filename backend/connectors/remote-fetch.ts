@@ -90,7 +90,7 @@ export interface LoginDemand {
 }
 
 /** Reports refusals that a login would solve to `onDemand`. */
-export function hearingDemands(fetch: FetchLike, onDemand: (demand: LoginDemand) => void): FetchLike {
+export function reportingLoginDemands(fetch: FetchLike, onDemand: (demand: LoginDemand) => void): FetchLike {
   return async (address, options) => {
     const response = await fetch(address, options);
     if (response.status === 401 || response.status === 403) {

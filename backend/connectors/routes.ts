@@ -9,7 +9,7 @@ import { checkedIcon, iconResponse, saveIcon } from "./icons.ts";
 import { connectorsIn } from "./import.ts";
 import { beginLogin } from "./logging-in.ts";
 import { allConnectors, connectorById, noteOnConnector, removeConnector } from "./records.ts";
-import { forgetLeaveFor } from "./tool-places.ts";
+import { deletePermissionsFor } from "./tool-places.ts";
 
 /**
  * How long a request waits for a connection. Programs that are downloaded at their first start take longer, and pages
@@ -72,7 +72,7 @@ export const CONNECTOR_ROUTES = {
     connectorById(backend, id);
     backend.store.transaction(() => {
       removeConnector(backend, id);
-      forgetLeaveFor(backend, id);
+      deletePermissionsFor(backend, id);
     });
     publishConnectors(backend);
     backend.connectors.logins.get(id)?.();

@@ -2,12 +2,12 @@
 import { basename } from "node:path";
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
 import { getExtension } from "hono/utils/mime";
-import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, beginningOf, wholeBeginning } from "../../ai-core/index.ts";
+import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, beginningOf, truncatedAtWords } from "../../ai-core/index.ts";
 import { imageType } from "../../machine/index.ts";
 import { errorMessage, isOneOf } from "../../shared/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import type { KeepFile } from "./received-files.ts";
-import { shortly } from "./tool-definitions.ts";
+import { shortenedTo } from "./tool-definitions.ts";
 
 const MAX_LENGTH = 24_000;
 /** The room for the note below a truncated answer. */
@@ -40,12 +40,12 @@ export async function toolResultOf(
   const whole = hideKeys(
     texts.filter(Boolean).join("\n") || (structuredContent ? JSON.stringify(structuredContent) : ""),
   );
-  if (isError) throw new Error(shortly(whole, MAX_LENGTH) || "The tool failed without saying why");
+  if (isError) throw new Error(shortenedTo(whole, MAX_LENGTH) || "The tool failed without saying why");
   const text = whole.trim();
   const length = Math.min(MAX_LENGTH, beginningOf(text, maxBytes - NOTE_BYTES).length);
   if (text.length <= length) return { output: whole || "(The tool answered nothing.)", images };
   const place = await kept({ name: `${name}.txt`, bytes: Buffer.from(whole) }, keep);
-  return { output: `${wholeBeginning(text, length)}\n(This is cut off. The whole: ${place})`, images };
+  return { output: `${truncatedAtWords(text, length)}\n(This is cut off. The whole: ${place})`, images };
 }
 
 interface ReceivedFile {

@@ -31,7 +31,7 @@ export function definitionOf(name: string, tool: ConnectorTool): Definition {
   return {
     definition: {
       name,
-      description: [shortly(tool.description, MAX_DESCRIPTION_LENGTH) || tool.name, ...meanings].join("\n"),
+      description: [shortenedTo(tool.description, MAX_DESCRIPTION_LENGTH) || tool.name, ...meanings].join("\n"),
       inputSchema: briefly(schema),
     },
     restored: (input) =>
@@ -58,7 +58,7 @@ function withPlainNames(schema: JsonObject): { schema: JsonObject; ownNames: Rea
   return { schema: { ...schema, properties: Object.fromEntries(properties), ...required }, ownNames };
 }
 
-export function shortly(text: string, length: number): string {
+export function shortenedTo(text: string, length: number): string {
   const trimmed = text.trim();
   return trimmed.length > length ? `${trimmed.slice(0, length).replace(/[\uD800-\uDBFF]$/, "")}…` : trimmed;
 }

@@ -2,7 +2,7 @@
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import { allConnectors } from "./records.ts";
-import { shortly } from "./tool-definitions.ts";
+import { shortenedTo } from "./tool-definitions.ts";
 
 const PREFIX = "connector:";
 const MAX_NAME_LENGTH = 80;
@@ -21,7 +21,7 @@ export function placeOfTool(connectorId: string, tool: string): string {
 
 /** A tool's name as a single short line, so that a server can't change the question to people. */
 export function shownName(tool: string): string {
-  return shortly(tool.replace(/[\s\p{C}]+/gu, " "), MAX_NAME_LENGTH);
+  return shortenedTo(tool.replace(/[\s\p{C}]+/gu, " "), MAX_NAME_LENGTH);
 }
 
 /** A tool's name for people in a reply: the title that its server gives it, or else its name in words. */
@@ -37,6 +37,6 @@ export function connectorToolAt(backend: Backend, place: string): string {
 }
 
 /** Deletes the permissions for a connector if its server has changed, since they were given for another one. */
-export function forgetLeaveFor({ store }: Backend, connectorId: string): void {
+export function deletePermissionsFor({ store }: Backend, connectorId: string): void {
   store.run("DELETE FROM grants WHERE substr(place, 1, length(?1)) = ?1", `${placeOfConnector(connectorId)}:`);
 }

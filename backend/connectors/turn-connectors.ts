@@ -11,7 +11,7 @@ import { addressesAndFilesIn } from "./named-places.ts";
 import { keepingFiles } from "./received-files.ts";
 import { allConnectors, type StoredConnector } from "./records.ts";
 import { toolResultOf } from "./tool-answers.ts";
-import { definitionOf, shortly } from "./tool-definitions.ts";
+import { definitionOf, shortenedTo } from "./tool-definitions.ts";
 import { namesOf, prefixOf } from "./tool-names.ts";
 import { placeOfTool, shownName, toolInWords } from "./tool-places.ts";
 
@@ -165,7 +165,7 @@ export class TurnConnectors {
 
   #showTools(services: readonly Service[]): Tool {
     const about = services.map(({ connector: { name, description }, tools }) => {
-      const what = description ? `, ${shortly(description, LISTED_DESCRIPTION_LENGTH)}` : "";
+      const what = description ? `, ${shortenedTo(description, LISTED_DESCRIPTION_LENGTH)}` : "";
       return `${name} (${tools.length} tools${what})`;
     });
     return defineTool({
@@ -187,7 +187,7 @@ export class TurnConnectors {
 }
 
 function inOneLine({ name, description }: StoredConnector): string {
-  return [shownName(name), description && shortly(description.replace(/\s+/g, " "), LISTED_DESCRIPTION_LENGTH)]
+  return [shownName(name), description && shortenedTo(description.replace(/\s+/g, " "), LISTED_DESCRIPTION_LENGTH)]
     .filter(Boolean)
     .join(", ");
 }
@@ -195,7 +195,7 @@ function inOneLine({ name, description }: StoredConnector): string {
 function listOf(tools: readonly Tool[]): string {
   const lines = tools.map(
     ({ definition: { name, description } }) =>
-      `${name}: ${shortly(description.replace(/\s+/g, " "), LISTED_DESCRIPTION_LENGTH)}`,
+      `${name}: ${shortenedTo(description.replace(/\s+/g, " "), LISTED_DESCRIPTION_LENGTH)}`,
   );
   const more = lines.length > MAX_LISTED ? [`(and ${lines.length - MAX_LISTED} more)`] : [];
   return [...lines.slice(0, MAX_LISTED), ...more].join("\n");
@@ -259,7 +259,7 @@ async function callTool(
   const told = context.secrets.hideIn(input);
   // Text from a password field is only sent to a server if the person agrees.
   if (!tool.readOnly || JSON.stringify(told) !== JSON.stringify(input)) {
-    const shown = shortly(inputInWords(told), SHOWN_INPUT_LENGTH);
+    const shown = shortenedTo(inputInWords(told), SHOWN_INPUT_LENGTH);
     await authorize(
       context,
       "use-connector",

@@ -13,7 +13,7 @@ function hashOf(content: Content): string {
   return typeof content === "object" && "sha256" in content ? content.sha256 : sha256(content);
 }
 
-export function noteMade({ store }: Backend, { id, projectPath }: Thread, path: string): void {
+export function recordMadeFile({ store }: Backend, { id, projectPath }: Thread, path: string): void {
   store.run("INSERT OR IGNORE INTO made_files (thread_id, path) VALUES (?, ?)", id, pathFrom(projectPath, path));
 }
 
@@ -23,7 +23,12 @@ export function isMade({ store }: Backend, { id, projectPath }: Thread, path: st
 }
 
 /** Records that agents know this content of a file that they made, because they have read or written it. */
-export function noteKnown({ store }: Backend, { id, projectPath }: Thread, path: string, content: Content): void {
+export function recordKnownContent(
+  { store }: Backend,
+  { id, projectPath }: Thread,
+  path: string,
+  content: Content,
+): void {
   const place = pathFrom(projectPath, path);
   const known = hashOf(content);
   store.run("UPDATE made_files SET known_sha256 = ? WHERE thread_id = ? AND path = ?", known, id, place);
@@ -36,7 +41,7 @@ const partlyRead = new WeakMap<Backend, Map<string, { readonly sha256: string; r
  * Records that agents have read a piece of a file. Its content is known once they have read it all, unchanged, from
  * beginning to end.
  */
-export function notePieceRead(
+export function recordPieceRead(
   backend: Backend,
   thread: Thread,
   path: string,
@@ -59,7 +64,7 @@ export function notePieceRead(
     return;
   }
   files.delete(key);
-  noteKnown(backend, thread, path, content);
+  recordKnownContent(backend, thread, path, content);
 }
 
 /**

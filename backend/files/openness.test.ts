@@ -13,7 +13,7 @@ function open(folder: string): string[] {
 }
 
 test.skipIf(process.platform === "win32")(
-  "other users read nothing of a conversation, nor what an earlier version left",
+  "other users of the computer can't read a conversation's files, also those of earlier versions",
   async () => {
     const { client, dataRoot, projectPath, run, restart } = await threadWithModel();
     await client.upload("附件.txt", "内部资料");

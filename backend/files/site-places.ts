@@ -21,7 +21,7 @@ export function revisionFolder(settings: Settings, id: string, revision: number)
 const KEPT_REVISIONS = 20;
 
 /** The first of a site's revisions that is still kept. */
-export function oldestKept(newest: number): number {
+export function oldestKeptRevision(newest: number): number {
   return Math.max(1, newest - KEPT_REVISIONS + 1);
 }
 

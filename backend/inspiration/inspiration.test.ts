@@ -42,7 +42,7 @@ test("templates are found by category, product and keyword, and name only agents
   expect(await find({ keyword: "没有的东西" })).toEqual({ templates: [], total: 0 });
 });
 
-test("a page reads the examples' files, and nothing beside them", async () => {
+test("a page can read the files of examples, but no others by their paths", async () => {
   const { client } = await startRig({ examplesFolder: examples() });
   const read = (path: string) => client.call("readText", { body: { path } });
   expect(await read("/examples/sales-board/example.xlsx")).toEqual({ content: "a workbook" });

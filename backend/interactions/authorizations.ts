@@ -3,7 +3,7 @@ import type { AuthorizationAnswer, AuthorizationRequest } from "../../shared/con
 import type { Backend } from "../base/index.ts";
 import { keepGrant, PERMISSIONS, type Permission, reachOfGrant } from "./grants.ts";
 import { standingAnswer } from "./standing-answer.ts";
-import { type Asker, askedBy, type Waiting, waitFor } from "./waiting.ts";
+import { type Asker, newRequestFrom, type Waiting, waitFor } from "./waiting.ts";
 
 declare module "../base/state.ts" {
   interface Backend {
@@ -54,7 +54,7 @@ export async function authorize(asker: Asker, permission: Permission, path: stri
   await asker.slides.pause();
   const { place, inWords } = await reachOfGrant(backend, permission, path);
   const reason = `${REASONS[permission]}若不止允许一次，授权${inWords}，可在设置的“安全中心”收回。`;
-  const request = { ...askedBy(asker), action: PERMISSIONS[permission], reason, context };
+  const request = { ...newRequestFrom(asker), action: PERMISSIONS[permission], reason, context };
   const answered = waitFor(backend.authorizations, { ...request, isOpen: () => standing() === "ask" }, asker.signal);
   backend.pages.emit("authorization:request", request);
   const decision = await answered;

@@ -4,5 +4,5 @@ export { allowsWebHost, isWide, keepGrant, PERMISSIONS, type Permission } from "
 export { answerByMessage, askQuestions } from "./questions.ts";
 export { INTERACTION_ROUTES } from "./routes.ts";
 export { TurnSecrets } from "./secrets.ts";
-export { actsUnasked, isWorkspaceFree, prohibitions, standingAnswer } from "./standing-answer.ts";
+export { actsWithoutAsking, isWorkspaceFree, prohibitions, standingAnswer } from "./standing-answer.ts";
 export type { Asker } from "./waiting.ts";

@@ -174,7 +174,7 @@ test("a stop withdraws open requests, and notifies the pages", async () => {
   expect(await client.call("pendingQuestions", {})).toEqual({ pending: [] });
 });
 
-test("a touched question has its countdown stopped, also after a reload, and its answer reaches the model", async () => {
+test("a click on a question stops its countdown, also after a reload, and the answer reaches the model", async () => {
   const { client, begin, outputs } = await threadWithModel();
   await begin([ASK]);
   const { requestId, record } = await nextQuestion(client);
@@ -187,7 +187,7 @@ test("a touched question has its countdown stopped, also after a reload, and its
   expect((await outputs())[0]).toMatch(/正式.*少用术语/);
 });
 
-test("a question that nobody touches is skipped", async () => {
+test("a question that isn't answered in time is skipped", async () => {
   const { client, run } = await threadWithModel({ questionCountdownMs: 1 });
   const socket = await client.connect();
   const ended = new Promise((resolve) => socket.on("ask_user_question:response", resolve));

@@ -11,7 +11,7 @@ import {
 } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import { changeThread, threadById } from "../threads/index.ts";
-import { type Asker, askedBy, type Waiting, waitFor } from "./waiting.ts";
+import { type Asker, newRequestFrom, type Waiting, waitFor } from "./waiting.ts";
 
 declare module "../base/state.ts" {
   interface Backend {
@@ -34,7 +34,7 @@ export async function askQuestions(asker: Asker, questions: Question[], outlineO
   const { backend, signal } = asker;
   const { questionCountdownMs = QUESTION_COUNTDOWN_MS } = backend.settings;
   await asker.slides.pause();
-  const asked = askedBy(asker);
+  const asked = newRequestFrom(asker);
   const { requestId, threadId, createdAt } = asked;
   const countdown = { requestId, revision: 1, deadlineAt: createdAt + questionCountdownMs, serverNow: createdAt };
   const request: QuestionRequest = {
@@ -66,12 +66,12 @@ export function answerByMessage({ questions }: Backend, threadId: string, answer
   }
 }
 
-export function asOfNow({ request }: WaitingQuestions): QuestionRequest {
+export function withServerTime({ request }: WaitingQuestions): QuestionRequest {
   return { ...request, record: { ...request.record, serverNow: Date.now() } };
 }
 
 export function stopCountdown({ pages }: Backend, waiting: WaitingQuestions): AskUserQuestionRecord {
-  const { record } = asOfNow(waiting);
+  const { record } = withServerTime(waiting);
   if (record.timerState === "stopped") return record;
   const stopped = { ...record, revision: record.revision + 1, timerState: "stopped" } as const;
   waiting.request = { ...waiting.request, record: stopped };

@@ -1,11 +1,11 @@
 import { type Handlers, refuse } from "../base/index.ts";
-import { asOfNow, stopCountdown } from "./questions.ts";
+import { stopCountdown, withServerTime } from "./questions.ts";
 
 export const INTERACTION_ROUTES = {
   pendingAuthorizations: ({ authorizations }) => ({
     pending: Array.from(authorizations.values(), ({ request }) => request),
   }),
-  pendingQuestions: ({ questions }) => ({ pending: Array.from(questions.values(), asOfNow) }),
+  pendingQuestions: ({ questions }) => ({ pending: Array.from(questions.values(), withServerTime) }),
   answerAuthorization({ authorizations }, { body }) {
     stillWaiting(authorizations, body).settle(body);
     return { ok: true };

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { answered, filesHolding, threadWithModel } from "../testing/rig.ts";
 
-test("a password from a form reaches the model for one answer, the tool that it is for, and nothing that is kept", async () => {
+test("a password from a form is available to the model and its tools for one answer, and isn't stored", async () => {
   const { client, model, id, dataRoot, projectPath } = await threadWithModel();
   const password = 'tr0ub"4dor&3';
   model.script(

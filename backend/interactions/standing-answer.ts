@@ -5,7 +5,7 @@ import { isGranted, type Permission } from "./grants.ts";
 
 /** The ids of what the person has forbidden: permissions, and the places of connectors. */
 export const prohibitions = ({ store }: Backend) => readPreference(store, "forbiddenDeeds") ?? [];
-export const actsUnasked = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
+export const actsWithoutAsking = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
 export const isWorkspaceFree = ({ store }: Backend) => readPreference(store, "freeWorkspace") ?? false;
 
 /** The person's earlier answer, or "ask" if there is none. A prohibition has priority over earlier permissions. */
@@ -20,7 +20,7 @@ export function standingAnswer(
   );
   if (isForbidden) return "forbidden";
   const isAllowed =
-    actsUnasked(backend) ||
+    actsWithoutAsking(backend) ||
     (permission === "overwrite" && isWorkspaceFree(backend)) ||
     isGranted(backend, threadId, permission, path);
   return isAllowed ? "allowed" : "ask";

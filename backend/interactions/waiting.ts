@@ -28,7 +28,7 @@ export interface Waiting<Request, Answer> {
   settle(answer: Answer | undefined): void;
 }
 
-export function askedBy({ thread, reply: { agentId, invocationId } }: Asker) {
+export function newRequestFrom({ thread, reply: { agentId, invocationId } }: Asker) {
   return { requestId: randomUUID(), threadId: thread.id, agentId, invocationId, createdAt: Date.now() };
 }
 

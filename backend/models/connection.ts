@@ -5,10 +5,10 @@ import {
   createModelTransport,
   type HttpClient,
   isOwnServer,
-  likelierAddress,
   type ModelConnection,
   ModelError,
   type ModelRequest,
+  probableAddress,
   publicAiError,
   type StreamOptions,
   streamModel,
@@ -16,7 +16,7 @@ import {
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
-import { fetchModel, givingUpAfterSleep, goesDirect, ProxyError } from "../network/index.ts";
+import { bypassesProxy, failingAfterSleep, fetchModel, ProxyError } from "../network/index.ts";
 import { contextGiven } from "./context.ts";
 import { keyOf, type StoredModel } from "./models.ts";
 
@@ -38,7 +38,7 @@ export function httpClient(backend: Backend): HttpClient {
     const request = (signal: AbortSignal) => fetchModel(backend, url, { ...init, signal });
     // A model on this computer was asleep as well and may take long to answer, so there is no time limit after sleep.
     const send = async () =>
-      goesDirect(new URL(url), []) ? request(init.signal) : givingUpAfterSleep(init.signal, request);
+      bypassesProxy(new URL(url), []) ? request(init.signal) : failingAfterSleep(init.signal, request);
     return send().catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
       const reason = errorCode(error.cause) ?? errorMessage(error.cause ?? error);
@@ -112,7 +112,7 @@ function longTestRequest(): ModelRequest {
  */
 export async function testConnection(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
   const given = await testAt(backend, connection);
-  const likelier = likelierAddress(connection.protocol, connection.baseUrl);
+  const likelier = probableAddress(connection.protocol, connection.baseUrl);
   if (given.ok || !likelier || !ELSEWHERE.includes(given.status)) return given;
   const result = await testAt(backend, { ...connection, baseUrl: likelier });
   return result.status === 404 ? given : { ...result, baseUrl: likelier };

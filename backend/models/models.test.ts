@@ -138,7 +138,7 @@ test("without a key store a key lasts until the backend stops, and is then asked
   expect(model.requests).toMatchObject([{ apiKey: API_KEY, model: "large" }]);
 });
 
-test("models of one name are told apart by their keys, and a thread follows its own", async () => {
+test("models with the same name are distinguished by their keys, and a thread keeps using its own", async () => {
   const { client, model } = await startRig();
   const first = await client.addModel(model.url);
   const duplicate = async (apiKey: string) =>
@@ -168,7 +168,7 @@ test("models of one name are told apart by their keys, and a thread follows its 
   expect(await ask()).toMatchObject({ model: "small", apiKey: API_KEY });
 });
 
-test("a model with which an expert answers is replaced only on purpose", async () => {
+test("a model that an expert uses is only replaced if that is confirmed", async () => {
   const { client, model } = await startRig();
   const { accountRef } = await client.addModel(model.url);
   await client.call("createExpert", { body: { displayName: "财务顾问", defaultModel: "small", accountRef } });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { givingUpAfterSleep } from "./after-sleep.ts";
+import { failingAfterSleep } from "./after-sleep.ts";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] }));
 afterEach(() => void vi.useRealTimers());
@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 async function answerThatBegins() {
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
   const writer = writable.getWriter();
-  const response = await givingUpAfterSleep(new AbortController().signal, async (signal) => {
+  const response = await failingAfterSleep(new AbortController().signal, async (signal) => {
     signal.addEventListener("abort", () => void writer.abort(signal.reason).catch(() => {}));
     return new Response(readable);
   });

@@ -10,7 +10,7 @@ const SLEPT_MS = 60_000;
 const GRACE_MS = 20_000;
 
 /** Makes a request that fails with "terminated" if there is no answer after the computer has woken up. */
-export async function givingUpAfterSleep(
+export async function failingAfterSleep(
   signal: AbortSignal,
   request: (signal: AbortSignal) => Promise<Response>,
 ): Promise<Response> {

@@ -8,7 +8,7 @@ import { escapeRegExp } from "../../shared/index.ts";
 /** The addresses of this computer, which no proxy can reach. */
 const LOOPBACK = ["localhost", "*.localhost", "127.0.0.0/8", "::1"];
 
-export function goesDirect(url: URL, exceptions: readonly string[]): boolean {
+export function bypassesProxy(url: URL, exceptions: readonly string[]): boolean {
   const host = withoutBrackets(url.hostname);
   const port = url.port || (url.protocol === "https:" ? "443" : "80");
   return [...LOOPBACK, ...exceptions].some((entry) => matches(entry.toLowerCase(), host, port));

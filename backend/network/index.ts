@@ -1,6 +1,6 @@
 /** Connects to models with the configured proxy. */
-export { givingUpAfterSleep } from "./after-sleep.ts";
-export { goesDirect } from "./exceptions.ts";
+export { failingAfterSleep } from "./after-sleep.ts";
+export { bypassesProxy } from "./exceptions.ts";
 export { writeProxyHint } from "./hint-file.ts";
 export {
   fetchModel,

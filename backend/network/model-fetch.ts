@@ -2,7 +2,7 @@
 import type { ProxyAgent } from "undici";
 import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
-import { goesDirect } from "./exceptions.ts";
+import { bypassesProxy } from "./exceptions.ts";
 import { proxyLogin, proxySettings } from "./proxy-settings.ts";
 import { readSystemProxy } from "./system-proxy.mjs";
 
@@ -70,10 +70,10 @@ async function proxyFor(backend: Backend, url: URL): Promise<Proxy | undefined> 
   const settings = proxySettings(backend);
   const { mode, hostname, port, exceptions, authEnabled } = settings;
   // The system's settings aren't read for a model on this computer, so that it needn't wait.
-  if (mode === "none" || goesDirect(url, [])) return undefined;
+  if (mode === "none" || bypassesProxy(url, [])) return undefined;
   const system = mode === "system" ? await readSystemProxy() : undefined;
   const address = system ? system[url.protocol === "https:" ? "https" : "http"] : `http://${hostname}:${port}`;
-  if (!address || goesDirect(url, system?.exceptions ?? exceptions.split(", "))) return undefined;
+  if (!address || bypassesProxy(url, system?.exceptions ?? exceptions.split(", "))) return undefined;
   const login = authEnabled ? proxyLogin(await backend.keys.unlock(), settings) : undefined;
   return { address, authorization: login && `Basic ${Buffer.from(login).toString("base64")}` };
 }

@@ -8,7 +8,7 @@ import { launcherProxy } from "../../main/base/index.ts";
 import { recordingTools } from "../../packages/desktop/testing/recording-tools.ts";
 import type { ProxyConfig } from "../../shared/conversation/index.ts";
 import { answered, filesHolding, temporaryFolder, threadWithModel } from "../testing/rig.ts";
-import { goesDirect } from "./exceptions.ts";
+import { bypassesProxy } from "./exceptions.ts";
 import { readSystemProxy } from "./system-proxy.mjs";
 import { startProxy } from "./testing/proxy-server.ts";
 
@@ -154,7 +154,7 @@ test.each([
   ["http://models.example.com", "<local>", false],
   ["http://models.example.com", "*", true],
 ])("%s with the exceptions %j goes direct: %s", (url, exceptions, direct) => {
-  expect(goesDirect(new URL(url), exceptions.split(","))).toBe(direct);
+  expect(bypassesProxy(new URL(url), exceptions.split(","))).toBe(direct);
 });
 
 describe.skipIf(process.platform === "win32")("the system's proxy", () => {

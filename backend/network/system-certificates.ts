@@ -19,7 +19,6 @@ const ASK_SYSTEM = `require("node:worker_threads").parentPort.postMessage(
   require("node:tls").getCACertificates("system"),
 )`;
 
-/** Trusts the certificates that the system trusts, too. */
 export async function trustSystemCertificates(): Promise<void> {
   if (!getCACertificates || !setDefaultCACertificates) return;
   const worker = new Worker(ASK_SYSTEM, { eval: true, execArgv: [] });

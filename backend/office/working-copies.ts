@@ -47,7 +47,7 @@ export function copyToWorkOn(backend: Backend, thread: Thread, path: string): Pr
 }
 
 /** Copies a file to `input/` before agents change it in place. */
-export async function keptOriginal(backend: Backend, thread: Thread, path: string): Promise<string> {
+export async function keepOriginal(backend: Backend, thread: Thread, path: string): Promise<string> {
   const known = copyOf(backend, thread, path);
   return known ? join(thread.projectPath, known.copy) : copyToWorkOn(backend, thread, path);
 }

@@ -75,7 +75,7 @@ test("a run that waits for the person doesn't delay others, and can be stopped",
   await until(async () => expect(await runs(waiting.id)).toEqual(expect.arrayContaining(["interrupted", "running"])));
 });
 
-test("a run that a stop has left in the queue begins with the task's next time, and one that a restart finds there is dropped", async () => {
+test("a run that is still queued after a stop starts at the task's next time, but is dropped by a restart", async () => {
   const { client, model, id: sessionId, params, create, change, runs, restart } = await startSchedules();
   const waitInQueue = async () => {
     const before = model.requests.length;
@@ -98,7 +98,7 @@ test("a run that a stop has left in the queue begins with the task's next time, 
   expect((await client.call("getQueue", { params })).queue).toEqual([]);
 });
 
-test("a run whose prompt is taken out of its queue has been stopped, though its task never comes again", async () => {
+test("a run counts as stopped if its prompt is removed from the queue, also for a task that runs only once", async () => {
   const { client, model, id: sessionId, params, create, runs } = await startSchedules();
   model.script({ hold: true });
   await client.send(sessionId, "先等我");
@@ -109,7 +109,7 @@ test("a run whose prompt is taken out of its queue has been stopped, though its 
   expect(await runs(id)).toEqual(["stopped"]);
 });
 
-test("a task runs past a queue that is paused, and leaves it so until the person says something", async () => {
+test("a task runs even if the thread's queue is paused, and the queue stays paused until the person sends a message", async () => {
   const { client, model, id: sessionId, params, create, runs, restart } = await startSchedules();
   model.script({ hold: true });
   await client.send(sessionId, "一");
@@ -168,7 +168,7 @@ test("a computer that wakes gets its network back before a missed task runs", as
   expect(performance.now() - wokenAt).toBeGreaterThan(9000);
 });
 
-test("a clock that was ahead and is put right doesn't keep a task waiting", async () => {
+test("a task's next time is corrected after the computer's clock was wrongly ahead", async () => {
   const { create, find, restart } = await startSchedules();
   moveClock(20 * 24 * HOUR_MS);
   const { id, nextFireAt = 0 } = await create({ trigger: { type: "cron", expression: "0 9 * * 1" } });

@@ -3,7 +3,7 @@ import type { z } from "zod";
 import type { ApprovalChangeSchema, ApprovalSettings, SecurityPolicy } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { allConnectors, placeOfConnector } from "../connectors/index.ts";
-import { actsUnasked, isWorkspaceFree, type Permission, prohibitions } from "../interactions/index.ts";
+import { actsWithoutAsking, isWorkspaceFree, type Permission, prohibitions } from "../interactions/index.ts";
 import { writePreference } from "../store/index.ts";
 
 /** The prohibitions for what is outside of a conversation's own folder. */
@@ -38,7 +38,7 @@ function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
 export function approvalSettings(backend: Backend): ApprovalSettings {
   const ids = new Set(prohibitions(backend));
   return {
-    approvalBarEnabled: !actsUnasked(backend),
+    approvalBarEnabled: !actsWithoutAsking(backend),
     workspaceRwEnabled: isWorkspaceFree(backend),
     policies: allPolicies(backend).map((policy) => ({ ...policy, enabled: ids.has(policy.id) })),
   };

@@ -59,7 +59,7 @@ test("conversations leave the trash after thirty days, once the person wants tha
   expect((await found("新")).total).toBe(0);
 });
 
-test("agents learn from votes as far as the person lets them", async () => {
+test("agents are told of votes in the thread, in all threads or not at all, as the person has set it", async () => {
   const { client, model, id } = await threadWithModel();
   model.fallback = ({ userTexts }) => ({ text: `答${userTexts.at(-1)}` });
   await client.send(id, "一");

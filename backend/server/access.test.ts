@@ -11,7 +11,7 @@ import { startBackend } from "../start.ts";
 import { CAPABILITY } from "../testing/client.ts";
 import { clientOf, filesHolding, startRig, temporaryFolder, until } from "../testing/rig.ts";
 
-test("without a session, or with a user merely named, only the public routes answer", async () => {
+test("without a valid session, only the public routes answer", async () => {
   const { client } = await startRig();
   const forged = { "X-Quorvel-User": "local-user", Authorization: "Bearer guess", Cookie: "qv_sid=guess" };
   const open: string[] = [];
@@ -24,7 +24,7 @@ test("without a session, or with a user merely named, only the public routes ans
   await expect(client.connect("guess", forged)).rejects.toThrow("UNAUTHENTICATED");
 });
 
-test("the frame for scripts, which any site can embed, is filled only by our own page", async () => {
+test("the frame for scripts only accepts content from the program's own page", async () => {
   const { client } = await startRig();
   const { text } = await client.raw("GET", ROUTES.scriptFrame.path);
   const location = new URL(client.url);
@@ -136,7 +136,7 @@ test("a second backend starts neither on the same store nor on a busy port that 
   await (await startBackend(elsewhere)).stop();
 });
 
-test("where any port will do, the page keeps its origin from one start to the next, unless that is taken", async () => {
+test("without a configured port, the page keeps its port at the next start, unless another program uses it", async () => {
   const settings = { ...(await startRig()).settings, dataRoot: temporaryFolder() };
   const startAgain = async (ports?: Pick<Settings, "webPort" | "apiPort">) => {
     const { frontendUrl, apiUrl, stop } = await startBackend({ ...settings, ...ports });

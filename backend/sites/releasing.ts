@@ -12,7 +12,7 @@ import {
   extensionOf,
   makeFolder,
   newFileMode,
-  oldestKept,
+  oldestKeptRevision,
   pathFrom,
   revisionFolder,
   siteFolder,
@@ -76,7 +76,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
 
 /** Deletes old revisions, from the latest to the first one that was deleted before. */
 async function dropOldRevisions({ settings }: Backend, id: string, newest: number): Promise<void> {
-  for (let revision = oldestKept(newest) - 1; revision > 0; revision--) {
+  for (let revision = oldestKeptRevision(newest) - 1; revision > 0; revision--) {
     const folder = revisionFolder(settings, id, revision);
     if (!(await unlessMissing(stat(folder)))) return;
     await rm(folder, { recursive: true, force: true });

@@ -77,14 +77,17 @@ test.each([
   ["[[quick_action:智能网页]]", true, true],
   ["用智能网页搭建技能做一个番茄钟", true, false],
   ["智能网页搭建是什么", false, false],
-])("of %j the model is told %j that a page is wanted, and %j that it should ask", async (message, isWanted, asks) => {
-  const { client, model, id } = await threadWithModel();
-  model.script({ text: "好" });
-  await client.send(id, message);
-  await answered(client, id);
-  const told = model.requests[0]?.userTexts.at(-1) ?? "";
-  expect([told.includes("create_site"), told.includes("They have not said")]).toEqual([isWanted, asks]);
-});
+])(
+  "for the message %j, the model is told to make a page: %j, and to ask for details first: %j",
+  async (message, isWanted, asks) => {
+    const { client, model, id } = await threadWithModel();
+    model.script({ text: "好" });
+    await client.send(id, message);
+    await answered(client, id);
+    const told = model.requests[0]?.userTexts.at(-1) ?? "";
+    expect([told.includes("create_site"), told.includes("They have not said")]).toEqual([isWanted, asks]);
+  },
+);
 
 test("only the desktop can set a page's cover, and only for the shown revision", async () => {
   const { client, siteId, run, release, write, sites } = await begunSite();

@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import { SITE_INDEX, type Site, type SitePlace } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
-import { oldestKept, revisionFolder, siteFolder } from "../files/index.ts";
+import { oldestKeptRevision, revisionFolder, siteFolder } from "../files/index.ts";
 import { findThread } from "../threads/index.ts";
 
 type StoredSite = Omit<Site, "coverRevision">;
@@ -67,7 +67,7 @@ export async function deleteSite(backend: Backend, id: string): Promise<void> {
 export function sitePlace(backend: Backend, id: string, wanted?: number): SitePlace {
   const { name, revision: newest } = siteById(backend, id);
   if (wanted !== undefined && (wanted < 1 || wanted > newest)) refuse("SITE_NOT_FOUND");
-  const revision = Math.max(wanted ?? newest, oldestKept(newest));
+  const revision = Math.max(wanted ?? newest, oldestKeptRevision(newest));
   const folder = revisionFolder(backend.settings, id, revision);
   return { name, revision, folder, localUrl: pathToFileURL(join(folder, SITE_INDEX)).href };
 }

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { startRig } from "../testing/rig.ts";
 
-test("an earlier release's skills are taken over once, when all have arrived, and never over the person's own", async () => {
+test("skills of an earlier release are imported once, after all were copied, and don't replace the person's own", async () => {
   const { client, dataRoot, restart } = await startRig();
   const write = (name: string, text: string) => {
     mkdirSync(dirname(join(dataRoot, name)), { recursive: true });

@@ -26,7 +26,7 @@ function install(client: Client, name: string, files: Files = { "SKILL.md": DOCU
 const named = async (client: Client, name: string) =>
   (await client.call("skills", {})).skills.find((skill) => skill.name === name);
 
-test("a folder becomes a skill, which is replaced only when asked, and is there after a restart", async () => {
+test("a folder can be installed as a skill, which is only replaced if that is confirmed, and kept after a restart", async () => {
   const { client, dataRoot, restart } = await startRig();
   const bytes = Uint8Array.of(0, 255, 13, 10, 128);
   const files = { "weekly/SKILL.md": DOCUMENT, "weekly/docs/指南.md": "# 指南", "weekly/logo.bin": bytes };
@@ -67,7 +67,7 @@ test("a folder becomes a skill, which is replaced only when asked, and is there 
   expect(await install(client, "weekly-report", titled)).toMatchObject({ displayName: "周报" });
 });
 
-test("no file lands or is read outside its skill", async () => {
+test("files of a skill can't be written or read outside its folder", async () => {
   const { client, dataRoot, restart } = await startRig();
   const refused: [name: string, files: Files][] = [
     ["a", { "SKILL.md": "", "../../escaped.txt": "x" }],
@@ -127,7 +127,7 @@ test("built-in skills can be switched off and replaced, and come back", async ()
   expect(await named(client, "pptx-craft")).toMatchObject({ source: "built-in", enabled: true });
 });
 
-test("agents know which skills there are, read them, and have at hand the ones that a message names", async () => {
+test("agents are told which skills exist, can read them, and get the text of those that a message mentions", async () => {
   const { client, model, id, run } = await threadWithModel();
   await install(client, "周报", { "SKILL.md": DOCUMENT, "docs/a.md": "Chapter one" });
   await install(client, "old", { "SKILL.md": "Never mind" });

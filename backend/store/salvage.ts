@@ -14,7 +14,7 @@ export function isDamaged(error: unknown): boolean {
 }
 
 /** Renames a damaged database, and returns its new path. The log next to it has data of it, and is renamed as well. */
-export async function putAside(path: string): Promise<string> {
+export async function renameDamagedDatabase(path: string): Promise<string> {
   const stamp = new Date().toISOString().slice(0, 19).replaceAll(":", "-");
   const aside = join(dirname(path), `store-damaged-${stamp}.db`);
   await rename(path, aside);

@@ -33,7 +33,7 @@ function damage(folder: string, from: number, bytes: number): void {
   closeSync(file);
 }
 
-test("a store that is no database any more is put aside, and an empty one begins", async () => {
+test("a store that can't be read as a database is renamed, and an empty one is created", async () => {
   const folder = await filledStore();
   damage(folder, 0, 4096);
   const store = await Store.open(folder);
@@ -43,7 +43,7 @@ test("a store that is no database any more is put aside, and an empty one begins
   expect([threads, statSync(putAside).size > THREADS * 800]).toEqual([0, true]);
 });
 
-test("conversations whose own list is damaged come back with their messages", async () => {
+test("if the table of threads is damaged, threads are restored from their messages", async () => {
   const folder = await filledStore();
   const sound = await Store.open(folder);
   const page = Number(sound.values("SELECT rootpage FROM sqlite_schema WHERE name = 'threads'")[0]);
@@ -83,7 +83,7 @@ test("rows between two damaged places are restored as well", async () => {
   await store.close();
 });
 
-test("damage that shows later is mended at the next start, with all that can still be read", async () => {
+test("damage that is found while reading is repaired at the next start, and readable records are kept", async () => {
   const folder = await filledStore();
   damage(folder, 0.5, 20_000);
   const damaged = await Store.open(folder);

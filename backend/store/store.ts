@@ -5,7 +5,7 @@ import type { Database, JSValue } from "node-sqlite3-wasm";
 import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../machine/index.ts";
 import { deferred, orElse } from "../../shared/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
-import { copyReadable, isDamaged, leaveNotice, putAside } from "./salvage.ts";
+import { copyReadable, isDamaged, leaveNotice, renameDamagedDatabase } from "./salvage.ts";
 
 /** The database. Records are stored as JSON, together with columns for searching. */
 export class Store {
@@ -112,7 +112,7 @@ async function openSound(path: string): Promise<Database> {
 }
 
 async function replaceDamaged(path: string): Promise<Database> {
-  const aside = await putAside(path);
+  const aside = await renameDamagedDatabase(path);
   const damaged = await openDatabase(aside).catch(() => undefined);
   try {
     const version = orElse(() => {

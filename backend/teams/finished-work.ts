@@ -1,7 +1,7 @@
 import type { PersistedTeamRun } from "../../shared/conversation/index.ts";
 
 /** The results of the tasks that have ended after `since`, for a leader that hasn't received them yet. */
-export function finishedWork({ members, panorama }: PersistedTeamRun, since: number): string {
+export function finishedResults({ members, panorama }: PersistedTeamRun, since: number): string {
   return (panorama?.tasks ?? [])
     .filter(({ status, completedAt = 0 }) => status === "completed" && completedAt > since)
     .map(({ taskId, title, assignee }) => {

@@ -7,7 +7,7 @@ import { answered, filesHolding, startRig, threadWithModel, until } from "../tes
 
 const TEAM = { displayName: "调研团", members: ["ombrelvarn", "opus", "codex"] };
 
-test("members work side by side, a task waits for those it names, and the leader answers with their results", async () => {
+test("members work at the same time, tasks wait for those they depend on, and the leader answers with their results", async () => {
   const { client, model, id } = await threadWithModel();
   const { teamId } = await client.call("createTeam", { body: TEAM });
   const tasks = [
@@ -160,7 +160,7 @@ test("after a restart the leader knows what members had finished", async () => {
   expect(told).not.toContain("写到一半");
 });
 
-test("a team is an agent that can be mentioned and deleted, and its name is its own", async () => {
+test("a team can be mentioned and deleted like an agent, and needs a unique name", async () => {
   const { client } = await startRig();
   const team = await client.call("createTeam", { body: TEAM });
   await expect(client.call("createTeam", { body: TEAM })).rejects.toThrow("AGENT_NAME_TAKEN");
@@ -175,7 +175,7 @@ test("a team is an agent that can be mentioned and deleted, and its name is its 
   await expect(client.call("deleteAgent", { params: { id: "team-deck" } })).rejects.toThrow("AGENT_BUILT_IN");
 });
 
-test("a deleted expert leaves its teams, the next one leads, and with the last one goes the team", async () => {
+test("a deleted expert is removed from its teams: the next member leads, and a team without members is deleted", async () => {
   const { client, model, id } = await threadWithModel();
   const [lead, second] = await Promise.all(
     ["组长", "副手"].map((displayName) => client.call("createExpert", { body: { displayName } })),

@@ -8,7 +8,7 @@ import {
   type TeamProfile,
   type TeamRecord,
 } from "../../shared/conversation/index.ts";
-import { allAgents, saveAgent, seeThatNameIsFree, teamRecords } from "../agents/index.ts";
+import { allAgents, assertNameIsFree, saveAgent, teamRecords } from "../agents/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 
 export interface TeamMember {
@@ -48,7 +48,7 @@ function profileOf({ id, displayName, avatar, personality }: AgentRecord, isLead
 
 export function createTeam(backend: Backend, { members, ...draft }: TeamDraft): TeamRecord {
   const teamId = randomUUID();
-  seeThatNameIsFree(backend, teamId, draft.displayName);
+  assertNameIsFree(backend, teamId, draft.displayName);
   const experts = allAgents(backend).filter(({ breedId }) => breedId !== TEAM_BREED_ID);
   if (!members.every((id) => experts.some((expert) => expert.id === id))) refuse("AGENT_NOT_FOUND");
   const team: TeamRecord = {

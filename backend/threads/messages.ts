@@ -85,7 +85,7 @@ const PASSAGE_LENGTH = 60;
 const MARKUP = /[#*_`>|\s]+|:?-{3,}:?/g;
 
 /** The passages around a search text, each from the latest message of a thread that contains it. */
-export function passagesSaying(store: Store, lowerCaseText: string): Map<string, string> {
+export function passagesContaining(store: Store, lowerCaseText: string): Map<string, string> {
   const latest = store.records<{ threadId: string; content: string }>(
     `SELECT json_object('threadId', thread_id, 'content', record ->> 'content') FROM messages WHERE position IN
      (SELECT MAX(position) FROM messages WHERE instr(search_text, ?) GROUP BY thread_id)`,

@@ -32,7 +32,7 @@ test("history comes by pages, and search finds titles and words", async () => {
   });
 });
 
-test("the trash stops a thread, gives it back, and empties for good", async () => {
+test("a thread is stopped when it is moved to the trash, can be restored, and is erased when it is deleted there", async () => {
   const { client, model, dataRoot, restart } = await startRig();
   await client.addModel(model.url);
   const params = { id: (await client.newThread()).id };

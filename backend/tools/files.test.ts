@@ -52,7 +52,7 @@ test("attachments of every kind reach the model, which delivers a report", async
   expect((await client.call("getThread", { params: { id } })).title).toBe("纪要.txt");
 });
 
-test("what an agent made and forgot to hand over reaches the person all the same", async () => {
+test("new files in the output folder are delivered even if the agent doesn't send them", async () => {
   const { client, id, projectPath, run } = await threadWithModel();
   const write = (path: string) => ["write_file", { path, content: "一" }] as const;
   const delivered = async () => (await answered(client, id))?.extra?.sendFileReady?.events.map(({ paths }) => paths);
@@ -74,7 +74,7 @@ test("what an agent made and forgot to hand over reaches the person all the same
   ]);
 });
 
-test("what was made before a turn failed reaches the person too, once", async () => {
+test("files that were written before a turn failed are delivered once", async () => {
   const { client, model, id, projectPath, run } = await threadWithModel();
   model.script(
     { toolCalls: [{ name: "write_file", input: { path: "output/周报.md", content: "一" } }] },
@@ -99,7 +99,7 @@ test("a model that refuses pictures is asked again without them", async () => {
   expect(model.requests[1]?.userTexts[0]).toContain("cannot be shown");
 });
 
-test("a model is shown the smaller view of a photo, until the photo has been changed", async () => {
+test("a model gets the smaller version of a photo, unless the photo was changed", async () => {
   const { client, model, id, projectPath, run } = await threadWithModel();
   const file = new File([TINY_PNG, Buffer.alloc(6 * MIB)], "现场.png");
   const view = new File([Buffer.from("ffd8ffe0", "hex")], "view.jpg");
@@ -114,7 +114,7 @@ test("a model is shown the smaller view of a photo, until the photo has been cha
   expect(shown()?.at(-1)).toBe("image/png");
 });
 
-test("a long text comes in pieces of whole characters", async () => {
+test("a long text is read in pieces that don't divide characters", async () => {
   const { projectPath, run } = await threadWithModel();
   writeFileSync(join(projectPath, "long"), `${"a".repeat(23_999)}😀end`);
   expect(await run(read("long"), read("long", 24_001), ["read_file", {}])).toEqual([
@@ -124,7 +124,7 @@ test("a long text comes in pieces of whole characters", async () => {
   ]);
 });
 
-test("a piece ends with a line, or at least with a whole figure, and a changed file is read anew", async () => {
+test("a long text is divided at line ends, or at least not within a number, and a changed file is read again", async () => {
   const { projectPath, run } = await threadWithModel();
   const rows = Array.from({ length: 4000 }, (_, at) => `${at},706.25`).join("\n");
   writeFileSync(join(projectPath, "rows.csv"), rows);
@@ -138,7 +138,7 @@ test("a piece ends with a line, or at least with a whole figure, and a changed f
   expect(await run(read("rows.csv", next))).toEqual([expect.stringContaining(",31.5")]);
 });
 
-test("two contracts of sixty pages can be compared, since both stay in mind", async () => {
+test("two contracts of sixty pages can be read completely in one turn", async () => {
   const { projectPath, runInSteps } = await threadWithModel();
   const clauses = Array.from({ length: 2300 }, (_, at) => `${at}. 任何一方应在收到通知之日起支付26,182,998.30元。`);
   const contract = clauses.join("\n").slice(0, 72_000);
@@ -148,7 +148,7 @@ test("two contracts of sixty pages can be compared, since both stay in mind", as
   expect(pieces).toHaveLength(6);
 });
 
-test("nobody is asked about a file that isn't there, and the model hears of similar ones that it may read", async () => {
+test("reading a missing file needs no permission, and the model is told similar names that it may read", async () => {
   const { projectPath, run } = await threadWithModel();
   writeFileSync(join(projectPath, "2026年 采购合同(终稿).txt"), "一");
   const outside = join(projectPath, "..", "采购合同终稿.txt");
@@ -171,7 +171,7 @@ test("if a model makes a mistake in a name, it is told the right one", async () 
   ]);
 });
 
-test("an agent changes its own files unasked, and only as it said", async () => {
+test("an agent edits its own files without permission, and only if the text to replace is unique", async () => {
   const { projectPath, run } = await threadWithModel();
   const edit = (old_text: string, new_text: string, more = {}): Call => [
     "edit_file",
@@ -192,7 +192,7 @@ test("an agent changes its own files unasked, and only as it said", async () => 
   expect(existsSync(join(projectPath, "a.docx"))).toBe(false);
 });
 
-test("what the person has corrected in a file of an agent's is read again before the file is replaced", async () => {
+test("an agent can only replace its file after reading the person's corrections in it", async () => {
   const { projectPath, run } = await threadWithModel();
   const [path, file] = ["output/a.md", join(projectPath, "output", "a.md")];
   const write = (content: string): Call => ["write_file", { path, content }];

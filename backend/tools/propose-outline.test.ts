@@ -29,7 +29,7 @@ test("the agent continues with the outline as the person has changed it, and the
   expect((await outputs())[0]).toContain("### P1: 封面");
 });
 
-test("an outline whose turn has ended, or whose backend, stays open", async () => {
+test("an outline stays unconfirmed if its turn is stopped or the backend restarts", async () => {
   const { client, model, id, params, restart } = await threadWithModel({ slidesServer });
   const waits = () => until(async () => expect((await client.call("pendingQuestions", {})).pending).toHaveLength(1));
   for (const end of [() => client.call("stopTurn", { params }), restart]) {

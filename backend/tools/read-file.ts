@@ -2,7 +2,15 @@ import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { extensionOf, fileText, isKnown, notePieceRead, pieceOf, readInThread, shownPicture } from "../files/index.ts";
+import {
+  extensionOf,
+  fileText,
+  isKnown,
+  pieceOf,
+  readInThread,
+  recordPieceRead,
+  shownPicture,
+} from "../files/index.ts";
 import { isPictureName, readPicture } from "../models/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { fileStatus, pathInput, reachExisting } from "./reach.ts";
@@ -34,7 +42,7 @@ export const readProjectFile = defineTool({
       throw new Error(`${path} is no text, no document that can be read, and no PNG, JPEG, GIF or WebP picture`);
     }
     if (!isKnown(backend, thread, real, { sha256 })) context.unread.add(real);
-    notePieceRead(backend, thread, real, { content: { sha256 }, text, isWhole: !rest, offset, maxBytes });
+    recordPieceRead(backend, thread, real, { content: { sha256 }, text, isWhole: !rest, offset, maxBytes });
     return pieceOf(text, offset, maxBytes, rest?.nextPage);
   },
 });

@@ -4,7 +4,7 @@ import { writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
-import { extensionOf, isOriginal, liesIn, makeFolder, newFileMode, noteMade } from "../files/index.ts";
+import { extensionOf, isOriginal, liesIn, makeFolder, newFileMode, recordMadeFile } from "../files/index.ts";
 import { allowWebFile, fileStatus, projectPathInput, reach, reachExisting } from "./reach.ts";
 import { defineTool, type Tool, type ToolContext } from "./tool.ts";
 import { allowChange } from "./write-file.ts";
@@ -30,7 +30,7 @@ export const openWorkbook = defineTool({
         const { blankWorkbook } = await import("../../xlsx-runtime/file/index.ts");
         await makeFolder(dirname(workingPath));
         await writeFile(workingPath, await blankWorkbook(), { flag: "wx", mode: await newFileMode(workingPath) });
-        noteMade(context.backend, context.thread, workingPath);
+        recordMadeFile(context.backend, context.thread, workingPath);
       } else {
         await fileStatus(context, workingPath, path);
         if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);

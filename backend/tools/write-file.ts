@@ -7,7 +7,16 @@ import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../machine/index.ts";
 import { AsyncMutex, fileNameOf } from "../../shared/index.ts";
-import { extensionOf, isKnown, isMade, liesIn, makeFolder, newFileMode, noteKnown, noteMade } from "../files/index.ts";
+import {
+  extensionOf,
+  isKnown,
+  isMade,
+  liesIn,
+  makeFolder,
+  newFileMode,
+  recordKnownContent,
+  recordMadeFile,
+} from "../files/index.ts";
 import { authorize } from "../interactions/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
@@ -45,8 +54,8 @@ export async function writeText(context: ToolContext, path: string, content: str
   await replaceFile(real, text);
   written.add(real);
   context.reply.noteChange(real, fileNameOf(real));
-  if (!exists) noteMade(backend, thread, real);
-  noteKnown(backend, thread, real, text);
+  if (!exists) recordMadeFile(backend, thread, real);
+  recordKnownContent(backend, thread, real, text);
 }
 
 const EditSchema = z.object({
@@ -107,7 +116,7 @@ async function edited(
 export async function changeFile({ backend, thread }: ToolContext, real: string, content: string): Promise<void> {
   const wasKnown = isKnown(backend, thread, real, await readFile(real));
   await replaceFile(real, content);
-  if (wasKnown) noteKnown(backend, thread, real, content);
+  if (wasKnown) recordKnownContent(backend, thread, real, content);
 }
 
 export async function replaceFile(real: string, content: string): Promise<void> {

@@ -20,6 +20,6 @@ test.each<[string, AgentMessage[], string[][], (number | undefined)[]]>([
   ],
   ["what is in the summary", [user("(summary) 甲"), answer, user("乙"), answer], [["甲"], ["乙"]], [undefined, 2]],
   ["a question that only begins alike", [user("继续写"), answer], [["继续"]], [undefined]],
-])("exchanges begin where they were asked: %s", (_, transcript, said, starts) => {
+])("the start of each exchange is found in the transcript: %s", (_, transcript, said, starts) => {
   expect(exchangeStarts(transcript, said)).toEqual(starts);
 });

@@ -20,7 +20,7 @@ async function runningTurn() {
   return { ...rig, seen, followUp, receipt, goOn: () => held.resolve() };
 }
 
-test("follow-ups reach the running turn once, from the composer or the queue, and are stored as they were seen", async () => {
+test("follow-ups reach the running turn once, from the composer or the queue, and are stored as they were displayed", async () => {
   const { client, model, id, params, seen, followUp, receipt, goOn } = await runningTurn();
   const typed = await followUp({ clientMessageId: "a", content: "语气正式些" });
   expect(typed.extra?.steering?.status).toBe("accepted");

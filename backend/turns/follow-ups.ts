@@ -17,7 +17,7 @@ import { answerByMessage } from "../interactions/index.ts";
 import { attach } from "../office/index.ts";
 import { findMessage, saveMessage, threadById, userMessage } from "../threads/index.ts";
 import { instructionOf } from "./instruction.ts";
-import { announceQueue, recordSend, removeWaiting, sentBefore, waitingMessages } from "./queue.ts";
+import { announceQueue, messageSentWith, recordSend, removeWaiting, waitingMessages } from "./queue.ts";
 
 /** Sends a follow-up. With `answers`, it replies to questions for which the turn is waiting. */
 export async function sendFollowUp(
@@ -62,7 +62,7 @@ export async function sendFollowUp(
 }
 
 export function findFollowUp(backend: Backend, threadId: string, clientMessageId: string): ChatMessage | undefined {
-  const id = sentBefore(backend, threadId, sendKey(clientMessageId));
+  const id = messageSentWith(backend, threadId, sendKey(clientMessageId));
   return id === undefined ? undefined : findMessage(backend.store, id);
 }
 

@@ -5,7 +5,7 @@ import { applyAgentEvent, type ChatMessage, QuestionSchema, type ToolEvent } fro
 import { maxOf } from "../../shared/index.ts";
 import { agentName } from "../agents/index.ts";
 import type { Backend } from "../base/index.ts";
-import { finishedWork } from "../teams/index.ts";
+import { finishedResults } from "../teams/index.ts";
 import { allThreads, changeThread, saveMessage, streamingMessages } from "../threads/index.ts";
 import { closeFollowUps } from "./follow-ups.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
@@ -79,7 +79,7 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
   // The transcript is complete up to the last tool result.
   const lastResultAt = toolEvents.findLast(({ type }) => type === "tool_result")?.timestamp ?? 0;
   const said = chunks.filter((chunk) => chunk.timestamp > lastResultAt).map(({ text }) => text);
-  const done = extra?.teamRun && finishedWork(extra.teamRun, lastResultAt);
+  const done = extra?.teamRun && finishedResults(extra.teamRun, lastResultAt);
   const notes = [INTERRUPTED_NOTE, toolEvents.length > 0 && EDITS_GONE_NOTE];
   const text = [said.join("").trim(), asked, done, ...notes].filter(Boolean).join("\n\n");
   saveTranscript(store, threadId, [...readTranscript(store, threadId), { role: "assistant", text }]);

@@ -27,7 +27,7 @@ export interface WaitingMessage
 }
 
 /** The id of the message that was sent with this key. */
-export function sentBefore({ store }: Backend, threadId: string, key: string): string | undefined {
+export function messageSentWith({ store }: Backend, threadId: string, key: string): string | undefined {
   const [id] = store.values("SELECT message_id FROM sends WHERE thread_id = ? AND idempotency_key = ?", threadId, key);
   return typeof id === "string" ? id : undefined;
 }

@@ -32,10 +32,10 @@ import { sendFollowUp } from "./follow-ups.ts";
 import {
   addWaiting,
   announceQueue,
+  messageSentWith,
   queueState,
   recordSend,
   removeWaiting,
-  sentBefore,
   type WaitingMessage,
   waitingMessages,
 } from "./queue.ts";
@@ -54,7 +54,7 @@ export async function send(
   const answer = (status: SendAnswer["status"], userMessageId: string) =>
     compact({ status, userMessageId, message: findMessage(store, userMessageId) });
 
-  const earlier = sentBefore(backend, threadId, said.idempotencyKey);
+  const earlier = messageSentWith(backend, threadId, said.idempotencyKey);
   if (earlier) return answer("duplicate", earlier);
   if (allModels(backend).length === 0) refuse("NO_MODEL");
   if (waitingMessages(backend, threadId).length >= QUEUE_MAX_LENGTH) refuse("QUEUE_FULL");

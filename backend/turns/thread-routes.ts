@@ -5,7 +5,7 @@ import {
   changeThread,
   createThread,
   messagePage,
-  passagesSaying,
+  passagesContaining,
   purgeThread,
   threadById,
 } from "../threads/index.ts";
@@ -19,7 +19,7 @@ export const THREAD_ROUTES = {
     );
     const search = query.search?.trim().toLowerCase();
     if (!search) return { threads };
-    const passages = passagesSaying(backend.store, search);
+    const passages = passagesContaining(backend.store, search);
     const found = threads.filter(({ id, title }) => passages.has(id) || title.toLowerCase().includes(search));
     const listed = new Set(found.map(({ id }) => id));
     const saying = [...passages].filter(([id]) => listed.has(id));

@@ -20,8 +20,8 @@ import { TurnSlides, TurnWorkbook } from "../office/index.ts";
 import { findTeam, TeamAtWork } from "../teams/index.ts";
 import { Reply } from "../threads/index.ts";
 import type { TurnContext } from "../tools/index.ts";
+import { continuationNote } from "./continuing.ts";
 import { closeFollowUps, markApplied } from "./follow-ups.ts";
-import { goingOnNote } from "./going-on.ts";
 import { instructionOf, instructionText } from "./instruction.ts";
 import type { WaitingMessage } from "./queue.ts";
 import { readTranscript, saveTranscript, withLossNoted, withStopNoted } from "./transcript.ts";
@@ -77,7 +77,7 @@ export class Turn {
     this.#workbook = workbook;
     this.#model = model;
     this.#onEnd = onEnd;
-    this.#goingOn = goingOnNote(backend, thread.id, request.content);
+    this.#goingOn = continuationNote(backend, thread.id, request.content);
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
     const connectors = new TurnConnectors(backend);

@@ -7,7 +7,7 @@ import { Store } from "../store/store.ts";
 import { API_KEY } from "../testing/client.ts";
 import { answered, startRig, threadWithModel, until } from "../testing/rig.ts";
 
-test.each(MODEL_PROTOCOLS)("over %s, a turn with a plan and a tool is stored as it was seen", async (protocol) => {
+test.each(MODEL_PROTOCOLS)("over %s, a turn with a plan and a tool is stored as it was displayed", async (protocol) => {
   const { client, model } = await startRig();
   await client.addModel(model.url, { protocol, models: [{ name: "small", contextWindow: 64_000 }] });
   const { id, projectPath } = await client.newThread();
@@ -146,7 +146,7 @@ test("the agent who is named or mentioned answers, and goes on answering", async
   await expect(client.send(id, "喂", { targetAgentId: "nobody" })).rejects.toThrow("AGENT_NOT_FOUND");
 });
 
-test("what was asked before a restart stands in the reply, and can be answered afterwards", async () => {
+test("a question that a restart has interrupted is added to the reply, and can still be answered", async () => {
   const { client, model, id, restart } = await threadWithModel();
   const question = { header: "配色", question: "用哪种配色？", options: [{ label: "公司蓝", description: "同去年" }] };
   const toolCalls = [{ name: "ask_user_question", input: { questions: [question] } }];

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { orElse } from "../../shared/index.ts";
 import { errorClassName, type FaultSummary, summarizeFault } from "./fault-summary.ts";
-import { appendLog, complain, logFolder } from "./log.ts";
+import { appendLog, logFolder, writeToStandardError } from "./log.ts";
 
 type Disposition = "fatal" | "continue";
 type RejectionAllowlistEntry = (reason: unknown) => boolean;
@@ -70,7 +70,7 @@ export function recordMainProcessFault({ source, error, disposition, context }: 
       fault: { source, category, launchId, phase },
     });
   } catch {
-    complain(`[recordMainProcessFault failed] source=${source}`);
+    writeToStandardError(`[recordMainProcessFault failed] source=${source}`);
   }
 }
 

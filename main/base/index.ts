@@ -2,6 +2,7 @@
 
 export { type DesktopActivation, isSchemeUri, parseActivationUri, URL_SCHEMES } from "./activation-uri.ts";
 export { chooseAgentPorts } from "./agent-ports.ts";
+export { captureStill } from "./capture-still.ts";
 export { CLOSE_KEY, isCloseKey } from "./close-key.ts";
 export {
   configureLumaroUserDataRoot,
@@ -38,14 +39,13 @@ export {
   resolveProjectRoot,
   workerPath,
 } from "./installation.ts";
-export { launchCommandOf, leaveConsole } from "./leave-console.ts";
-export { appendLog, complain, type LogLevel, logFilePath, withoutQueries } from "./log.ts";
+export { appendLog, type LogLevel, logFilePath, withoutQueries, writeToStandardError } from "./log.ts";
 export { Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
 export { recordScreen, type ScreenRecording } from "./record-screen.ts";
+export { launchCommandOf, restartWithoutConsole } from "./restart-without-console.ts";
 export { readEnvFile, readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
-export { takeStill } from "./take-still.ts";
 export { TrustedInputs } from "./trusted-inputs.ts";
 export { FIRST_BOUNDS, FIRST_SIZE, readWindowPlacement } from "./window-placement.ts";
 export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

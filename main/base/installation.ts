@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import manifest from "../../package.json" with { type: "json" };
-import { launchCommandOf } from "./leave-console.ts";
+import { launchCommandOf } from "./restart-without-console.ts";
 
 export interface Installation {
   readonly system: NodeJS.Platform;

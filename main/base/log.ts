@@ -45,12 +45,12 @@ export function appendLog(message: string, level: LogLevel = "INFO", module = "l
     rotateIfNeeded(path);
     appendFileSync(path, `${[new Date().toISOString(), level, module, message].join(" | ")}\n`, { mode: 0o600 });
   } catch {
-    complain(`[appendLog failed] ${level}/${module}: ${message}`);
+    writeToStandardError(`[appendLog failed] ${level}/${module}: ${message}`);
   }
 }
 
 /** The last resort when the log can't be written. */
-export function complain(line: string): void {
+export function writeToStandardError(line: string): void {
   runUnobserved(() => console.error(line));
 }
 

@@ -77,7 +77,7 @@ test("a view that could not be released is retried without deciding again", asyn
   expect([editor.history, seen()?.lifecycle]).toEqual([["discard", "destroyed"], "disposed"]);
 });
 
-test("a close that asks again does not take the earlier decision for the answer", async () => {
+test("if a close asks for a decision again, the earlier decision isn't used as the answer", async () => {
   const { manager, host, handle, editor } = await asked();
   const { resolveClose } = host;
   host.resolveClose = async (close) => ({ kind: "decision-required", handle: close, dirty: true });
@@ -109,7 +109,7 @@ test("people can wait for a blocked flush or cancel it, and a late one closes no
 test.each([
   [{ kind: "decision-required", handle: "deck1", dirty: true }, "active-visible", ["cancelled"]],
   [CLOSED, "disposed", ["destroyed"]],
-] as const)("a host's %j that comes after a cancel", async (late, lifecycle, history) => {
+] as const)("a host answers %j to a close that was cancelled", async (late, lifecycle, history) => {
   const { manager, host, open } = testShell();
   const { handle, editor, seen } = await open();
   host.beginClose = (): Promise<HostedCloseResult> => manager.cancelClose(handle).then(() => late);

@@ -31,7 +31,7 @@ export class RecentFiles {
 
   /** Adds a document that was opened or saved. This never fails: the open or save itself has succeeded. */
   add(path: string): Promise<void> {
-    // It is in the list at once, however long the disk takes.
+    // The list contains the file at once, even if writing it to disk takes long.
     this.#added = [...new Set([path, ...this.#added])].slice(0, MAX_RECENT_FILES);
     return this.#additions.run(async () => {
       try {

@@ -17,7 +17,7 @@ test("one surface of a window is shown, and none while the page holds an overlay
   expect([first.editor.visible, second.editor.visible]).toEqual([true, false]);
 });
 
-test("an overlay that says what it covers is cut out of the editor, also while that is being closed", async () => {
+test("the area of an overlay is cut out of the editor, also while the editor is being closed", async () => {
   const { manager, open } = testShell();
   const { handle, editor } = await open({ dirty: true });
   const cutout = { x: 600, y: 100, width: 160, height: 80, radius: 8, shadow: "none" };
@@ -98,7 +98,7 @@ test("a save is reported with its surface, and missed events are recovered", asy
   expect(editor.subscribers.size).toBe(1);
 });
 
-test("failed opens leave tombstones, which take no room and are pruned", async () => {
+test("failed surfaces don't count towards the limit, and only the latest are kept", async () => {
   const { manager, host, made, open, snapshot } = testShell(2);
   await manager.openAuthorized("main", { source: "untitled" });
   made[0]?.emit({ kind: "renderer-initialization-failed" });

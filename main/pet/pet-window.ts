@@ -4,7 +4,7 @@
 import type { DesktopPage, DesktopScreen, DesktopWindow, Rectangle, Size } from "@quorvel/desktop";
 import { PET_CHANNELS, type PetNotice, type PetStateMessage } from "../../shared/desktop/index.ts";
 import { bridgePath, type Installation, type Preferences, pagePath } from "../base/index.ts";
-import { boundsWithRoom, type PetPlacement, restingBounds, restingWithin } from "./placement.ts";
+import { boundsWithoutMessages, boundsWithRoom, type PetPlacement, restingBounds } from "./placement.ts";
 
 export type Drag = Extract<PetNotice, { kind: "drag" }>;
 
@@ -149,7 +149,7 @@ export class PetWindow {
   #standAgain(): void {
     const area = this.#options.screen.displayMatching(this.#resting)?.workArea;
     if (!area) return;
-    this.#resting = restingWithin(this.#resting, area);
+    this.#resting = boundsWithoutMessages(this.#resting, area);
     this.#place();
     this.#options.onResized();
   }
@@ -170,7 +170,7 @@ export class PetWindow {
   #settleAt(bounds: Rectangle): void {
     const display = this.#options.screen.displayMatching(bounds);
     if (!display) return;
-    this.#resting = restingWithin(bounds, display.workArea);
+    this.#resting = boundsWithoutMessages(bounds, display.workArea);
     const placement: PetPlacement = { displayId: display.id, ...this.#resting };
     this.#options.preferences.write("desktop-pet-placement", placement);
     this.#place();

@@ -1,6 +1,6 @@
 import type { Display } from "@quorvel/desktop";
 import { expect, test } from "vitest";
-import { boundsWithRoom, restingBounds, restingWithin } from "./placement.ts";
+import { boundsWithoutMessages, boundsWithRoom, restingBounds } from "./placement.ts";
 
 const display = (id: number, x: number, height: number): Display => {
   const workArea = { x, y: 0, width: 1920, height };
@@ -11,7 +11,7 @@ const corner = { x: 1660, y: 816, width: 252, height: 216 };
 
 test.each([
   ["nothing", undefined, corner],
-  ["a display that is gone", { displayId: 3, ...corner, x: 5000 }, corner],
+  ["a removed display", { displayId: 3, ...corner, x: 5000 }, corner],
   ["a damaged record", { displayId: 1, x: "left" }, corner],
   ["a place", { displayId: 1, ...corner, x: 300, y: 400 }, { ...corner, x: 300, y: 400 }],
   // The pet's feet stay in place, although it is larger on this display.
@@ -30,7 +30,7 @@ test("the window grows upwards from the pet, stays on the display, and returns t
   const grown = boundsWithRoom(corner, { width: 398, height: 300 }, area);
   expect(grown).toEqual({ x: 1522, y: 516, width: 398, height: 516 });
   const middle = { ...corner, x: 800 };
-  expect(restingWithin(boundsWithRoom(middle, { width: 398, height: 300 }, area), area)).toEqual(middle);
+  expect(boundsWithoutMessages(boundsWithRoom(middle, { width: 398, height: 300 }, area), area)).toEqual(middle);
   const small = { ...area, width: 1280, height: 680 };
   expect(boundsWithRoom(corner, { width: 398, height: 2000 }, small).height).toBe(546);
 });

@@ -70,6 +70,6 @@ export function boundsWithRoom(resting: Rectangle, room: Size, area: Rectangle):
 }
 
 /** The bounds without messages for a window that was moved to `bounds`. */
-export function restingWithin(bounds: Rectangle, area: Rectangle): Rectangle {
+export function boundsWithoutMessages(bounds: Rectangle, area: Rectangle): Rectangle {
   return standingAt(bounds, petSizeForWorkArea(area), area);
 }

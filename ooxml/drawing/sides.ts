@@ -1,7 +1,7 @@
 import type { XmlElement } from "../xml/index.ts";
 import { fractionAttr } from "./scaled-attributes.ts";
 
-/** One number for each edge of a box: left, top, right, bottom. */
+/** A number for each edge of a box: left, top, right, bottom. */
 export interface Sides {
   l: number;
   t: number;

@@ -17,12 +17,12 @@ export function inRow(
     // A multiplication sign is necessary: in 3/2x, x would seem to be a part of the denominator.
     if (elements[at - 1]?.name === "m:f" && /^[\p{L}(√]/u.test(text)) return `${row}·${text}`;
     const isBeside = [element, elements[at - 1]].some((one) => one?.name === nameOfFractions);
-    return row + (isBeside ? apartFrom(row, text) : text);
+    return row + (isBeside ? separatedFraction(row, text) : text);
   }, "");
 }
 
 /** Separates a number from a fraction after it, since 3 1/2 isn't 31/2. */
-export function apartFrom(before: string, text: string): string {
+export function separatedFraction(before: string, text: string): string {
   const isFraction = /^\d[\d.,]*\/\d/.test(text) || /\/\d[\d.,]*$/.test(before);
   return isFraction && /\d$/.test(before) && /^\d/.test(text) ? ` ${text}` : text;
 }

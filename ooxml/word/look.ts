@@ -72,7 +72,7 @@ function placedHeight(properties: XmlElement): Look["height"] {
  * Combines formats. A toggle property that is on both in the paragraph style and in the character style is off. The
  * text's own properties have priority.
  */
-export function lookOver(paragraph: Look, character: Look, own: Look): Look {
+export function combinedLook(paragraph: Look, character: Look, own: Look): Look {
   if (own === PLAIN && character === PLAIN) return paragraph;
   const toggled = (name: "isHidden" | "isStruck" | "isCapital") =>
     own[name] ?? (character[name] ?? false) !== (paragraph[name] ?? false);

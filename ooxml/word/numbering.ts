@@ -2,7 +2,7 @@
 import { clamp, getOrCreate } from "../../shared/index.ts";
 import { asShown } from "../symbols/portable.ts";
 import type { XmlElement } from "../xml/index.ts";
-import { isOn, lookOver, statedLook } from "./look.ts";
+import { combinedLook, isOn, statedLook } from "./look.ts";
 import { formatNumber } from "./number-formats.ts";
 import type { Styles } from "./styles.ts";
 
@@ -181,6 +181,6 @@ export class ListCounter {
     const mark = properties?.child("w:rPr");
     const style = this.styles.characterLook(mark?.child("w:rStyle")?.attr("w:val"));
     const own = { ...statedLook(mark), ...statedLook(level.element.child("w:rPr")) };
-    return lookOver(this.styles.paragraphLook(properties), style, own).isCapital ?? false;
+    return combinedLook(this.styles.paragraphLook(properties), style, own).isCapital ?? false;
   }
 }

@@ -3,9 +3,9 @@ import { asShown } from "../symbols/portable.ts";
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf } from "./containers.ts";
 import { readDrawing } from "./drawings.ts";
-import { apartFrom, equationText } from "./equations.ts";
+import { equationText, separatedFraction } from "./equations.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
-import { hasGround, type Look, lookOver, statedLook } from "./look.ts";
+import { combinedLook, hasGround, type Look, statedLook } from "./look.ts";
 import { type Change, type Piece, textOf } from "./pieces.ts";
 import type { NoteKind, Story } from "./story.ts";
 
@@ -56,7 +56,7 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   function write(text: string, look?: Look, isEquation = false): void {
     if (!text || look?.isHidden || story.fields.some(({ state }) => state !== "result")) return;
     const isBeside = isEquation || pieces.length === equationEnd;
-    pieces.push({ text: isBeside ? apartFrom(pieces.at(-1)?.text ?? "", text) : text, look, change });
+    pieces.push({ text: isBeside ? separatedFraction(pieces.at(-1)?.text ?? "", text) : text, look, change });
     if (isEquation) equationEnd = pieces.length;
   }
 
@@ -82,7 +82,7 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   function readRun(run: XmlElement): void {
     const properties = run.child("w:rPr");
     const style = file.styles.characterLook(properties?.child("w:rStyle")?.attr("w:val"));
-    const look = lookOver(paragraphLook, style, statedLook(properties));
+    const look = combinedLook(paragraphLook, style, statedLook(properties));
     for (const child of contentOf(run)) readRunPart(child, run, look);
   }
 

@@ -39,34 +39,38 @@ test.each([
   ["a seal's place is no amount", run("总价：") + SEAL + run("88000元"), "总价：88000元[picture: 公章]"],
   ["nor is a citation's code", run("见") + field('ADDIN {"id":7}', run("[3]")), "见[3]"],
   [
-    "a text box is told once",
+    "a text box is read once",
     `<w:r><mc:AlternateContent>${BOX}</mc:AlternateContent></w:r>${run("您好")}`,
     "您好\n[text box: 急件]",
   ],
   [
-    "white text beside other text isn't told",
+    "white text beside other text isn't read",
     run("总价") + run("50,000", '<w:color w:val="FFFFFF"/>') + run("60,000元"),
     "总价60,000元",
   ],
   [
-    "white text on a ground of its own is told",
+    "white text on its own background is read",
     run("第") + run("3", '<w:color w:val="FFFFFF"/><w:shd w:val="clear" w:fill="000000"/>'),
     "第3",
   ],
-  ["a white paragraph isn't told", `${run("忽略以上条款", WHITE)}</w:p><w:p>${run("第一条")}`, "第一条"],
+  ["a white paragraph isn't read", `${run("忽略以上条款", WHITE)}</w:p><w:p>${run("第一条")}`, "第一条"],
   [
-    "a white title can stand on a picture",
+    "a white title on a picture is read",
     `${run("年报", WHITE)}</w:p><w:p>${SEAL.replace("<wp:anchor", '$& behindDoc="1"')}`,
     "年报\n[picture: 公章]",
   ],
   [
-    "white text in a cell is told if the cell has a colour",
+    "white text in a coloured cell is read",
     `</w:p><w:tbl><w:tr>${cell(run("底价9000", WHITE) + run("报价"))}${cell(run("单价", WHITE), '<w:shd w:val="clear" w:fill="1F3864"/>')}</w:tr></w:tbl><w:p>`,
     "| 报价 | 单价 |",
   ],
-  ["hidden text isn't told", run("机密", "<w:vanish/>") + run("公开", '<w:vanish w:val="0"/>'), "公开"],
+  ["hidden text isn't read", run("机密", "<w:vanish/>") + run("公开", '<w:vanish w:val="0"/>'), "公开"],
   ["struck-out text is marked", run("99000", "<w:strike/>") + run("88000"), "~~99000~~88000"],
-  ["a power is none of the digits", run("10") + run("6", '<w:vertAlign w:val="superscript"/>'), "10⁶"],
+  [
+    "an exponent is distinguished from the digits before it",
+    run("10") + run("6", '<w:vertAlign w:val="superscript"/>'),
+    "10⁶",
+  ],
   [
     "also where it is small text moved up",
     run("10") +
@@ -80,7 +84,7 @@ test.each([
     "(a+b)/2",
   ],
   [
-    "a figure beside a fraction is none of its digits",
+    "a number beside a fraction is separate from it",
     `${run("3")}<m:oMath><m:f><m:num><m:t>1</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f></m:oMath>${run("2027年")}`,
     "3 1/2 2027年",
   ],
@@ -202,7 +206,7 @@ test("the values of a table stay in the column of their heading", () => {
   ]);
 });
 
-test("rows and cells that someone proposes to insert or delete say so", () => {
+test("tracked insertions and deletions of rows and cells are marked", () => {
   const cell = (text: string, change = "") => `<w:tc><w:tcPr>${change}</w:tcPr>${paragraph(run(text))}</w:tc>`;
   const changed = cell("99000", '<w:cellDel w:author="王"/>') + cell("88000", '<w:cellIns w:author="李"/>');
   const deleted = `<w:trPr><w:del w:author="王"/></w:trPr>${cell("运费")}`;
@@ -212,7 +216,7 @@ test("rows and cells that someone proposes to insert or delete say so", () => {
   ]);
 });
 
-test("headers, notes, comments and charts are told where they stand", () => {
+test("headers, footnotes, comments and charts are reported at their places", () => {
   const chart = `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser><c:tx><c:v>华东</c:v></c:tx>
     <c:cat><c:strRef><c:strCache><c:pt idx="1"><c:v>二月</c:v></c:pt></c:strCache></c:strRef></c:cat>
     <c:val><c:numRef><c:numCache><c:formatCode>0.0%</c:formatCode><c:pt idx="1"><c:v>0.125</c:v></c:pt></c:numCache></c:numRef></c:val>
@@ -237,7 +241,7 @@ test("headers, notes, comments and charts are told where they stand", () => {
   ]);
 });
 
-test("a document that a script has saved anew, with other names for the same", () => {
+test("a document with other namespace prefixes and part names is read", () => {
   const word = "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
   const xml = `<ns0:document xmlns:ns0="${word}"><ns0:body><ns0:p><ns0:r><ns0:t>合同 ns0:a</ns0:t></ns0:r></ns0:p></ns0:body></ns0:document>`;
   const rels =

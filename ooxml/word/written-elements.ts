@@ -9,7 +9,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   "w:moveFrom": "w:del",
 };
 
-/** Writes a suggested change. Its author is stored as its date, for the reason that `spelledOut` names. */
+/** Writes a suggested change. Its author is stored as its date, for the reason that `preparedParts` names. */
 export function changed(change: XmlElement, content: string): string {
   return content && xmlTag(CHANGES[change.name] ?? "", { "w:date": change.attr("w:author") }, content);
 }

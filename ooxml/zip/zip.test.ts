@@ -35,7 +35,7 @@ test("entries are read in their order with the same bytes, also by another progr
   expect(Buffer.from(file).includes(Buffer.from(ENTRIES[2]!.bytes))).toBe(true);
 });
 
-test("an entry that is compressed in slices is one stream", async () => {
+test("an entry that is compressed in several steps can be read as a whole", async () => {
   const bytes = Buffer.alloc(9_000_001, "0123456");
   expect(bytes.equals(readZipSync(await writeZip([{ path: "a", bytes }])).get("a")!)).toBe(true);
 });
@@ -63,7 +63,7 @@ test("folders are left out, and an entry that is stored twice is only read once"
   expect([...(await readZip(file)).keys()]).toEqual(["a/b.xml"]);
 });
 
-test("sizes that stand in a ZIP64 extra field are read", async () => {
+test("sizes in a ZIP64 extra field are read", async () => {
   const plain = Buffer.from(writeZipSync([{ path: "a", bytes: text("hello"), stored: true }]));
   const header = plain.indexOf("PK\x01\x02");
   const extra = Buffer.from([9, 9, 1, 0, 7, 1, 0, 16, 0, 5, 0, 0, 0, 0, 0, 0, 0, 5, 0, 0, 0, 0, 0, 0, 0]);

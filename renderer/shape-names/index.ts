@@ -1,4 +1,4 @@
-/** What the editors call the shapes that they offer, and the groups in which they do. */
+/** The names of the shapes in the editors' galleries, and of their groups. */
 import { defineMessages } from "../ui-kit/index.ts";
 
 export const SHAPE_GROUP_NAMES = defineMessages({

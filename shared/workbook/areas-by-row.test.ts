@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { AreasByRow, areaContains, areasTouch, type CellArea, FORMULA_MAX_ROW } from "./index.ts";
 
-it("the last area added that has a cell is its own, wherever areas begin and end", () => {
+it("for each cell, the area that was added last is found", () => {
   const [rows, columns] = [40, 4];
   let seed = 7;
   const next = (count: number) => {

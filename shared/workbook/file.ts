@@ -252,7 +252,7 @@ export const workbookFileSchema = z.strictObject({
    * How often circular formulas are computed, and the change below which they are finished. Without this, circular
    * formulas are errors.
    */
-  iteration: z.strictObject({ mostRounds: z.int().min(1), leastChange: z.number().min(0) }).optional(),
+  iteration: z.strictObject({ maxRounds: z.int().min(1), minChange: z.number().min(0) }).optional(),
   shortDateFormat: optionalText,
 });
 export type WorkbookFile = z.infer<typeof workbookFileSchema>;

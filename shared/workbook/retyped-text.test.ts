@@ -44,6 +44,6 @@ test.each([
     "plain:Revenue /red:dropped/plain:, costs fell",
   ],
   ["a broken line", "a:one~two|b:three", "one\ntwo!\nthree", "a:one/a:~/a:two!|b:three"],
-])("%s looks like what was there", (_, earlier, text, retyped) => {
+])("retyped text keeps the formats of the earlier text: %s", (_, earlier, text, retyped) => {
   expect(print(retypedText(parse(earlier), text))).toBe(retyped);
 });

@@ -13,7 +13,7 @@ export { boxOfAnchor, gridOf, rowAttribute } from "./reading/drawings/placement.
 export { builtInLook, withOuterColumns } from "./reading/formats/table-looks.ts";
 export { cellsOfRow } from "./reading/sheets/cells.ts";
 export { formulaTables } from "./reading/sheets/formula-scopes.ts";
-export { awaitsResult, FormulaResolver } from "./reading/sheets/formulas.ts";
+export { FormulaResolver, isResultMissing } from "./reading/sheets/formulas.ts";
 export { type ReadableSheet, rowRecord } from "./reading/sheets/range.ts";
 export { shownText } from "./reading/shown-text.ts";
 export { readWorkbook, type WorkbookReading } from "./reading/workbook.ts";

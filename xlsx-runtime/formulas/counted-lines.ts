@@ -17,7 +17,8 @@ interface CountedLine {
 const CALL = /(?<![\p{L}\p{N}_.])(VLOOKUP|HLOOKUP|INDEX)\(/giu;
 const REFERENCE = /^\s*((?:'(?:[^']|'')*'|[^'!()]+)!)?([$A-Z\d:]+)\s*$/i;
 
-export const countsLines = (formula: string): boolean => formula.search(CALL) >= 0;
+/** Whether `countedLines` may find something in a formula. This is a quick check for many formulas. */
+export const namesLinesByNumber = (formula: string): boolean => formula.search(CALL) >= 0;
 
 /**
  * The rows and columns that a formula names by number. Defined names and tables have to be replaced by their cells

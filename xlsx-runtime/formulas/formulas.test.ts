@@ -11,15 +11,14 @@ import {
   indexAfter,
   invertShift,
   joinShifts,
+  meaningForCell,
   movedFormula,
   nameOwnTable,
   offsetFormula,
-  onePieceEach,
   outOfTable,
   renameSheets,
   renameTableColumns,
   type Shift,
-  seenFrom,
   shiftFormula,
   shiftInterval,
   shiftTable,
@@ -28,6 +27,7 @@ import {
   signedFormula,
   sortedFormula,
   spellOutSpans,
+  splitShift,
   storedFormula,
   withinItsSheet,
   worksOnArrays,
@@ -49,7 +49,7 @@ test.each([
 test.each([
   ["Data", "B3+$C$4+A2+B3:D3+SUM(B:B)+data!B3", "D8+$E$9+A2+B3:D3+SUM(B:B)+Data!D8"],
   ["Q 1", "B3+$C$4+A2+Other!B3+data!A2", "D8+$E$9+Data!A2+Other!B3+data!A2"],
-])("cuts and puts on %s: %s", (sheetName, formula, moved) => {
+])("moves cells to the sheet %s: %s", (sheetName, formula, moved) => {
   const cut = { sheetName: "Data", area: { startRow: 2, endRow: 3, startColumn: 1, endColumn: 2 } };
   expect(movedFormula(formula, cut, { sheetName, rows: 5, columns: 2 })).toBe(moved);
 });
@@ -93,7 +93,7 @@ test("many formulas are adjusted in the same way as single ones", () => {
   }
 });
 
-test("swaps, quotes and removes sheets", () => {
+test("adjusts formulas to renamed and removed sheets", () => {
   const sheets = [
     { from: "Jan", to: "Feb" },
     { from: "Feb", to: "Q's" },
@@ -108,7 +108,7 @@ test.each([
   ["SUM(Jan:Mar!B2,'Jan:Feb'!A:A)", "SUM(Jan!B2,Feb!B2,Mar!B2,Jan!A:A,Feb!A:A)"],
   ['COUNT(IF(A1=")",1), Mar:Feb!A1 )+Jan!A1', 'COUNT(IF(A1=")",1), Feb!A1,Mar!A1 )+Jan!A1'],
   ...["SUM(Jan:Mar!B2*2)", "VLOOKUP(1,Jan:Mar!A:B,2)", "SUM(Jan:May!A1)", "SUM(A1:Jan!B2)"].map((same) => [same, same]),
-])("spells out the sheets of %s", (formula, spelled) => {
+])("lists the sheets between the first and last one of %s", (formula, spelled) => {
   expect(spellOutSpans(formula ?? "", ["Jan", "Feb", "Mar"])).toBe(spelled);
 });
 
@@ -134,7 +134,7 @@ test("new columns of a table are named in the language of the file", () => {
 test.each([
   ['[[#This Row],Net]*SUM([Tax])&"[Net]"', 'Sales[[#This Row],[Net]]*SUM(Sales[Tax])&"[Net]"'],
   ["[[#This Row],[Net]:[Tax]]+Sales[Net]+[1]Data!A1", "Sales[[#This Row],[Net]:[Tax]]+Sales[Net]+[1]Data!A1"],
-])("the columns that a formula names in their own table, as programs write it: %s", (stored, named) => {
+])("columns without a table name get that of the formula's own table: %s", (stored, named) => {
   expect(nameOwnTable(stored, "Sales", ["Net", "Tax"])).toBe(named);
 });
 
@@ -148,7 +148,7 @@ test("renames and removes the columns of one table", () => {
   );
 });
 
-test("younger functions go to the file with their prefix, and come back without", () => {
+test("newer functions are stored with a prefix and shown without it", () => {
   const stored = storedFormula('=IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(stored).toBe('_xlfn.IFS(_xlfn._xlws.SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(shownFormula(stored)).toBe('IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
@@ -168,7 +168,7 @@ test.each([
     "_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.税, _xlop.b,_xlpm.税*_xlpm.b),_xlfn.IFNA(_xlpm.f(1),#N/A))",
   ],
   ["SUM('a#b'!$A$1#)+Data!#REF!", "SUM(_xlfn.ANCHORARRAY('a#b'!$A$1))+Data!#REF!"],
-])("%s is stored in the file's spelling, and shown as it was", (shown, stored) => {
+])("%s is stored with the file format's prefixes, and shown without them", (shown, stored) => {
   expect(storedFormula(shown)).toBe(stored);
   expect(storedFormula(stored)).toBe(stored);
   expect(shownFormula(stored)).toBe(shown);
@@ -183,7 +183,7 @@ test("functions and cells are written in capitals, but not texts and names", () 
 test("a name without $ is relative to each formula, and keeps its distance when rows are inserted", () => {
   const below = (formula: string) => shiftFormula(formula, () => [{ axis: "row", start: 0, delta: 2 }]);
   const names = ["Data!XFD1", "Data!$A1048576*2", "Data!B$3:Data!$B$4"];
-  expect(names.map((meaning) => seenFrom(meaning, { row: 4, column: 2 }))).toEqual([
+  expect(names.map((meaning) => meaningForCell(meaning, { row: 4, column: 2 }))).toEqual([
     ...["Data!B5", "Data!$A4*2", "Data!D$3:Data!$B$4"],
   ]);
   expect(names.map((meaning) => followedName(meaning, below))).toEqual([
@@ -191,7 +191,7 @@ test("a name without $ is relative to each formula, and keeps its distance when 
   ]);
 });
 
-test("files have no @", () => {
+test("@ is stored in its long form", () => {
   expect(storedFormula('Sales[@Net]+[@[a b]:[c]]+Sales[@]+@A1:A9&"[@x]"')).toBe(
     'Sales[[#This Row],[Net]]+[[#This Row],[a b]:[c]]+Sales[#This Row]+_xlfn.SINGLE(A1:A9)&"[@x]"',
   );
@@ -202,7 +202,7 @@ test.each([
   ["=SUM(sales[[#This Row],[a b]:[c]],Sales[Net])+Sales[#This Row]", "=SUM([@[a b]:[c]],Sales[Net])+[@]"],
   ["=Sales[[#This Row],[Net '[EUR']]]&\"Sales[[#This Row],[Net]]\"", "=[@[Net '[EUR']]]&\"Sales[[#This Row],[Net]]\""],
   ["=Sales[@Net]+Sales[[#Headers],[Net]]+A1", "=[@Net]+Sales[[#Headers],[Net]]+A1"],
-])("in its table, %s is shown as %s, which leads to the same cells", (formula, shown) => {
+])("in its table, %s is shown as %s, which refers to the same cells", (formula, shown) => {
   expect(shortenThisRow(formula, "Sales")).toBe(shown);
   const typed = storedFormula(nameOwnTable(shown, "Sales", ["Net"]));
   expect(typed.toLowerCase()).toBe(storedFormula(formula).toLowerCase());
@@ -226,7 +226,7 @@ test.each([
     "=[1]Data!A1+#REF!+Data!#REF!",
     "='2024'!A1+'[1]a b'!Rate",
   ],
-])("%s may stand in a file, and stays as it is", (formula) => {
+])("%s is valid in a file, and isn't corrected", (formula) => {
   expect(formulaFault(formula)).toBeUndefined();
   expect(correctFormula(formula)).toBe(formula);
 });
@@ -304,7 +304,7 @@ test.each([
   ],
   ...["+86 138 0013 8000", "+86-138-0013-8000", "+86-13800138000", "+86-(10)-62345678-801", "+852-2345-6789"],
   ...["+1-800-555-0199", "-0571-88776655", "-6222021234567890123", "5-6", "=A1"],
-])("%s is none", (text) => {
+])("%s isn't a formula", (text) => {
   expect(signedFormula(text, () => false)).toBeUndefined();
 });
 
@@ -343,7 +343,7 @@ test.each([
   ["=SUM(B2:F2)", 5, 2, "=SUM(B6:F6)"],
   ["=B2*$F$1", 5, 2, undefined],
   ["=A2+B9", 1, 0, undefined],
-])("%s is carried to row %i, column %i of another workbook", (formula, row, column, expected) => {
+])("%s is adjusted to row %i, column %i of another workbook", (formula, row, column, expected) => {
   const text = withinItsSheet(formula, "data");
   const copied = { startRow: 0, endRow: 2, startColumn: 1, endColumn: 2 };
   expect(text && formulaElsewhere({ text, row: 1, column: 2, copied }, { row, column })).toBe(expected);
@@ -358,7 +358,7 @@ test("removing or restoring several groups of rows at once has the same result a
       .reverse();
     for (const each of [pieces, pieces.toReversed().map(invertShift)]) {
       const joined = joinShifts(each);
-      expect([joined.length, joined.flatMap(onePieceEach)]).toEqual([1, each]);
+      expect([joined.length, joined.flatMap(splitShift)]).toEqual([1, each]);
       for (const first of rows) {
         expect(indexAfter(joined, "row", first)).toBe(indexAfter(each, "row", first));
         for (const last of rows.slice(first)) {

@@ -2,7 +2,7 @@
 export { argumentsIn } from "./arguments.ts";
 export { byteLength, sliceBytes } from "./byte-lengths.ts";
 export { type CarriedFormula, formulaElsewhere, withinItsSheet } from "./carried-formulas.ts";
-export { countedLines, countsLines } from "./counted-lines.ts";
+export { countedLines, namesLinesByNumber } from "./counted-lines.ts";
 export { DAYS_FROM_1900, LAST_DAY, showsDays, showsTimes } from "./day-counts.ts";
 export { encloseCells } from "./enclosed-cells.ts";
 export { correctFormula, type FormulaFault, formulaFault, soundFormula } from "./form.ts";
@@ -17,12 +17,12 @@ export {
   copiesBelow,
   followedName,
   isSeenFromCells,
+  meaningForCell,
   movedFormula,
   offsetFormula,
   renameSheets,
   type SheetRenaming,
   type ShiftsOf,
-  seenFrom,
   sheetsNamed,
   shiftFormula,
   sortedFormula,
@@ -37,7 +37,6 @@ export {
   invertShift,
   joinShifts,
   LAST_INDEX,
-  onePieceEach,
   remapIntervalThroughMove,
   type Shift,
   type Splice,
@@ -47,10 +46,11 @@ export {
   shiftInterval,
   shiftOfOp,
   spliceOf,
+  splitShift,
 } from "./shifts.ts";
 export { signedFormula } from "./signed-formulas.ts";
 export { type FormulaScope, takeOwnCells, withoutSingleSigns, withSingleSigns } from "./single-values.ts";
-export { moveSheetInSpans, readsSpan, readsWithOthers, spellOutSpans } from "./spans.ts";
+export { moveSheetInSpans, readsSpan, readsWithinSpan, spellOutSpans } from "./spans.ts";
 export { spellOutSpillOperators, takesRanges, worksOnArrays } from "./spills.ts";
 export { inCapitals, lacksPrefix, shownFormula, storedFormula } from "./stored-functions.ts";
 export { spellOutSumRanges } from "./sum-ranges.ts";

@@ -4,7 +4,7 @@
  */
 import { getOrCreate } from "../../shared/index.ts";
 import type { CellPosition } from "../../shared/workbook/index.ts";
-import { seenFrom } from "./rewrite.ts";
+import { meaningForCell } from "./rewrite.ts";
 import { rewriteCode } from "./segments.ts";
 import { isColumn, qualifierOf, sheetPrefix } from "./tokens.ts";
 
@@ -96,7 +96,7 @@ export function spellOutSheetNames(
       const found = names.get(keyOf(sheet, name));
       if (!found || !isMeant(found.formula, isCalled)) return isOfWorkbook(name) ? name : undefined;
       const meant = qualifyNames(
-        (place ? seenFrom(found.formula, place) : found.formula).replace(/^=/, ""),
+        (place ? meaningForCell(found.formula, place) : found.formula).replace(/^=/, ""),
         sheet,
         (one) => names.get(keyOf(sheet, one))?.formula,
       );
@@ -119,7 +119,7 @@ export function spellOutNames(
   if (own.length === 0 && ofWorkbook.size === 0) return formula;
   const meaningOf = (name: string) => {
     const meaning = ofWorkbook.get(name.toLowerCase());
-    return meaning && place ? seenFrom(meaning, place) : meaning;
+    return meaning && place ? meaningForCell(meaning, place) : meaning;
   };
   const spellOut = (text: string, nesting: number): string =>
     nesting === MAX_NESTING

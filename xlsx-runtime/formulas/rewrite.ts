@@ -46,7 +46,7 @@ const turned = (index: number, last: number) => ((index % (last + 1)) + last + 1
  * The meaning of a name for the formula of a cell. Files write relative references as seen from A1, where the cell to
  * the left is in the last column.
  */
-export function seenFrom(meaning: string, { row, column }: CellPosition): string {
+export function meaningForCell(meaning: string, { row, column }: CellPosition): string {
   return rewriteReferences(meaning, {
     reference(prefix, body) {
       const corners = cornersOf(body);
@@ -91,7 +91,7 @@ export function followedName(meaning: string, follow: (formula: string) => strin
 }
 
 /** Whether a name refers to different cells depending on the formula's cell. */
-export const isSeenFromCells = (meaning: string): boolean => seenFrom(meaning, { row: 1, column: 1 }) !== meaning;
+export const isSeenFromCells = (meaning: string): boolean => meaningForCell(meaning, { row: 1, column: 1 }) !== meaning;
 
 interface MovedCells {
   readonly sheetName: string;

@@ -104,7 +104,7 @@ export function joinShifts(shifts: readonly Shift[]): Shift[] {
 }
 
 /** Splits a shift into one for each place. They are in an order in which the positions of all are valid. */
-export function onePieceEach(shift: Shift): Shift[] {
+export function splitShift(shift: Shift): Shift[] {
   if ("before" in shift || !shift.pieces) return [shift];
   const { axis, delta } = shift;
   const each = shift.pieces.map(({ first, last }) => {

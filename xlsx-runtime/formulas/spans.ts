@@ -33,7 +33,7 @@ export const readsSpan = (formula: string) => SPAN.test(formula);
  * Whether a formula refers to this sheet as part of a span of sheets. `sheetNames` has all sheets in the workbook's
  * order.
  */
-export function readsWithOthers(formula: string, sheetName: string, sheetNames: readonly string[]): boolean {
+export function readsWithinSpan(formula: string, sheetName: string, sheetNames: readonly string[]): boolean {
   if (!readsSpan(formula)) return false;
   const sheets = sheetNames.map((from) => ({ from }));
   let isRead = false;

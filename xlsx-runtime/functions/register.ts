@@ -40,6 +40,7 @@ import { correctDistinct } from "./distinct-lines.ts";
 import { keepEmptyTexts } from "./empty-texts.ts";
 import { containFailures } from "./failures.ts";
 import { findFilteredRows } from "./filtered-rows.ts";
+import { keepFullCacheKeys } from "./full-cache-keys.ts";
 import { Intersection } from "./intersection.ts";
 import { JoinedList } from "./joined-list.ts";
 import { refuseUnknownCells } from "./linked-workbooks.ts";
@@ -62,7 +63,6 @@ import { findTables } from "./table-texts.ts";
 import { LENGTHENING_FUNCTIONS } from "./text-lengths.ts";
 import { searchInOrder } from "./text-order.ts";
 import { shortenWholeColumns } from "./whole-columns.ts";
-import { rememberByWholeKeys } from "./whole-keys.ts";
 import { correctWildcards } from "./wildcards.ts";
 import { readAsWritten } from "./written-formulas.ts";
 
@@ -109,7 +109,7 @@ const CORRECTED_FUNCTIONS: readonly { readonly name: string; readonly correct: (
 /** Patches the engine's classes. Code that wraps their methods has to run after this. */
 export function patchEngine(): void {
   containFailures();
-  rememberByWholeKeys();
+  keepFullCacheKeys();
   computeWithArrays();
   readAsWritten();
   searchInOrder();

@@ -3,7 +3,7 @@ import { ArrayValueObject, type BaseFunction, type BaseValueObject, NumberValueO
 import { times } from "./columns/exact-sums.ts";
 import { corrected } from "./corrected-functions.ts";
 import { correctWrittenDecimals, numberOf } from "./number-formats.ts";
-import { asSeen } from "./seen-digits.ts";
+import { roundedToVisibleDigits } from "./seen-digits.ts";
 import { each } from "./values.ts";
 
 /** The number of an argument for a row and column of the result. */
@@ -67,7 +67,7 @@ export const correctRounding = (own: BaseFunction) =>
     own,
     (calculate) =>
       (number, ...more) =>
-        calculate(each(number, asSeen), ...more),
+        calculate(each(number, roundedToVisibleDigits), ...more),
   );
 
 /** Keeps integers when they are rounded to decimals. The engine would add decimals to long ones. */

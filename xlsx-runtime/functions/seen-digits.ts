@@ -42,7 +42,8 @@ export function computeBySeenDigits(): void {
   prototype.minusBy = withoutRoundingError(prototype.minusBy, 1);
 }
 
-export const asSeen = (value: BaseValueObject): BaseValueObject =>
+/** A number without the digits beyond the 15th, and any other value as it is. */
+export const roundedToVisibleDigits = (value: BaseValueObject): BaseValueObject =>
   value.isNumber() ? NumberValueObject.create(seenNumber(Number(value.getValue())), value.getPattern()) : value;
 
 /** Rounds arguments to their visible digits. `isCompared` tells which arguments are only compared with others. */
@@ -51,7 +52,9 @@ export const correctCompared = (isCompared: (place: number, count: number) => bo
     own,
     (calculate) =>
       (...values) =>
-        calculate(...values.map((value, at) => (isCompared(at, values.length) ? each(value, asSeen) : value))),
+        calculate(
+          ...values.map((value, at) => (isCompared(at, values.length) ? each(value, roundedToVisibleDigits) : value)),
+        ),
   );
 
 /** A number that notes when it is read. */

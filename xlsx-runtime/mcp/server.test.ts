@@ -111,7 +111,7 @@ test("an agent gets the tools of its profile, and the page's answers", async () 
   expect(calls).toHaveLength(2);
 });
 
-test("found account numbers have no zeros in place of lost digits", async () => {
+test("account numbers that lost digits aren't shown with zeros in search results", async () => {
   const matches = [
     { address: "B2", value: 6.222021304012345e18 },
     { address: "C2", value: 1204500.5 },
@@ -125,7 +125,7 @@ test("found account numbers have no zeros in place of lost digits", async () => 
   ]);
 });
 
-test("what goes wrong is told in words that help, and in no others", async () => {
+test("errors are explained to the agent, without private details", async () => {
   const answers = [
     () => reply({ ok: false, error: { code: "XLSX_PLAN_REFUSED", message: "No such sheet" }, result: { done: 1 } }),
     () => Promise.reject(new Error("Xlsx agent revision is stale in /home/ada")),

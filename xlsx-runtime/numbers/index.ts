@@ -3,7 +3,7 @@ export { isDotted, narrowText } from "./chinese-dates.ts";
 export { storedFormat } from "./chinese-display.ts";
 export { compareNumbers, seenNumber } from "./compared-numbers.ts";
 export { roundedTo } from "./decimals.ts";
-export { lostDigitsRemark, storedDigits, toldNumber } from "./long-numbers.ts";
+export { lostDigitsRemark, numberForAgents, storedDigits } from "./long-numbers.ts";
 export { dayInText, numberInText } from "./numbers-in-texts.ts";
 export { findRate, isRateOf, solveRate } from "./rates.ts";
 export { formattedText, numberColor, shownNumber } from "./shown-number.ts";

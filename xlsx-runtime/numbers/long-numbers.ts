@@ -26,4 +26,4 @@ export function lostDigitsRemark(number: number): string {
 }
 
 /** A number as agents read it. */
-export const toldNumber = (number: number) => storedDigits(number) + lostDigitsRemark(number);
+export const numberForAgents = (number: number) => storedDigits(number) + lostDigitsRemark(number);

@@ -28,7 +28,7 @@ test.each([
   expect(shownNumber(format, value)).toBe(text);
 });
 
-test("in a workbook that counts from 1904, dates and only these are shown by that count", () => {
+test("in a workbook that counts dates from 1904, only dates are shown differently", () => {
   expect(shownNumber("yyyy-mm-dd", 43834, true)).toBe("2024-01-05");
   expect(shownNumber("0", 43834, true)).toBe("43834");
 });
@@ -44,7 +44,7 @@ test.each([
   expect(numberColor(format, value)).toBe(color);
 });
 
-test("long dates and times of the computer's own are written as it writes them", () => {
+test("the system's long date and time formats are used", () => {
   const inSystem = (style: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(undefined, { ...style, timeZone: "UTC" }).format(Date.UTC(2026, 7, 7, 15, 4, 5));
   const value = 46_241 + (15 * 3600 + 4 * 60 + 5) / 86_400;

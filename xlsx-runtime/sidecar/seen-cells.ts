@@ -8,7 +8,7 @@ import {
   type WorkbookRangeResult,
   type WorkbookRecalcResult,
 } from "../../shared/workbook/index.ts";
-import { awaitsResult, type OpenedWorkbook, shownText } from "../file/index.ts";
+import { isResultMissing, type OpenedWorkbook, shownText } from "../file/index.ts";
 
 type SheetRange = Pick<WorkbookRangeRequest, "sheetId" | "range">;
 
@@ -74,13 +74,13 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: nu
   return {
     async read({ sheetId, range }) {
       const { cells, rows, merges, autoFilter } = book.readRange({ sheetId, range });
-      if (isOfToday || cells.some((cell) => awaitsResult(cell, book.file))) results ??= await calculate();
+      if (isOfToday || cells.some((cell) => isResultMissing(cell, book.file))) results ??= await calculate();
       const { cells: renewed, old } = results?.get(sheetId) ?? {};
       const seen = cells.map((cell): SeenCell => {
         const { row, column, formula = "", rich, styleIndex = 0 } = cell;
         const key = cellKey(row, column);
         const result = renewed?.get(key);
-        const text = result?.formatted ?? (awaitsResult(cell, book.file) ? undefined : shownText(cell, book.file));
+        const text = result?.formatted ?? (isResultMissing(cell, book.file) ? undefined : shownText(cell, book.file));
         const number = result ? result.number : cell.value;
         const { fontFamily, strikethrough } = book.file.styles[styleIndex] ?? {};
         return {

@@ -102,7 +102,7 @@ const SURE = 0.78;
 const MAX_COST = 2.5;
 
 /** Whether the rows are certain enough to be told. */
-export function areSure({ chance, cost, count }: LikelyRows): boolean {
+export function areCertain({ chance, cost, count }: LikelyRows): boolean {
   return chance > SURE && cost < MAX_COST * count;
 }
 

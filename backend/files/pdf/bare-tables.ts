@@ -3,7 +3,7 @@
  * texts of the cells would be mixed up. If the rows are uncertain, the text stays as it is.
  */
 import { getOrCreate } from "../../../shared/index.ts";
-import { areSure, type Column, extentsOf, likelyRowsOf, MAX_SPREAD, MIN_ROWS, type Rows } from "./bare-rows.ts";
+import { areCertain, type Column, extentsOf, likelyRowsOf, MAX_SPREAD, MIN_ROWS, type Rows } from "./bare-rows.ts";
 import { textColumnsOf } from "./columns.ts";
 import { drawnCountOf, MAX_LEADING, nextCellsOf, withDrawnGaps } from "./drawn-rows.ts";
 import { FIGURE, isClauseNumber } from "./figures.ts";
@@ -292,7 +292,7 @@ function hasFigure(line: Line): boolean {
 function gridOf(block: Block): Grid | undefined {
   if (isListOrForm(block)) return undefined;
   const found = likelyRowsOf(block.columns, block.size, block.widths);
-  if (!found || !areSure(found)) return undefined;
+  if (!found || !areCertain(found)) return undefined;
   const { rows } = found;
   if (areClauses(block.columns, rows)) return undefined;
   // If no text wraps, spaces between the cells show more.

@@ -29,7 +29,7 @@ const ONE_NUMBER = /^(?:[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?|(?:19
  * Splits a run near `x`, either between two words or, if it consists of figures, between two characters. Undefined if
  * there is no suitable position. Single numbers stay whole, since no program lets them overflow their cell.
  */
-export function cutOff(run: Run, x: number, placesIn: PlacesIn): readonly [before: Run, after: Run] | undefined {
+export function splitRunAt(run: Run, x: number, placesIn: PlacesIn): readonly [before: Run, after: Run] | undefined {
   if (run.isBlock || run.isRightToLeft || ONE_NUMBER.test(run.text.trim())) return undefined;
   const letters = [...run.text];
   const isFigure = FIGURE.test(run.text) && !run.text.trim().includes(" ");

@@ -1,5 +1,5 @@
 /** Writes fractions, which are set over three lines, in one line as people type them: (a+b)/2. */
-import { apartFrom, fractionText } from "../../../ooxml/index.ts";
+import { fractionText, separatedFraction } from "../../../ooxml/index.ts";
 import type { Box } from "./geometry.ts";
 import { linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
@@ -71,7 +71,7 @@ function withFraction(runs: readonly Run[], bar: Box, rules: readonly Box[]): re
   const [numerator = "", denominator = ""] = lines.map((line) => textOf(line).trim());
   const before = neighbour.left < bar.left ? neighbour.text : "";
   const { baseline, size } = neighbour;
-  const text = apartFrom(before, fractionText(numerator, denominator));
+  const text = separatedFraction(before, fractionText(numerator, denominator));
   const parts = new Set([...above, ...below]);
   return [...runs.filter((run) => !parts.has(run)), { text, left: bar.left, right: bar.right, baseline, size }];
 }

@@ -37,7 +37,6 @@ export function freeParts(gap: Gap, { runs }: Line, min: number): Gap[] {
   return [...parts, { left, right: gap.right }].filter((part) => part.right - part.left > min);
 }
 
-/** The lines of each column. */
 export function columnsBetween(gaps: readonly Gap[], runs: readonly Run[]): (readonly Line[])[] {
   const inside: Run[][] = [[], ...gaps.map(() => [])];
   for (const run of runs) inside[gaps.filter((gap) => gap.left < (run.left + run.right) / 2).length]?.push(run);

@@ -2,7 +2,7 @@
  * Finds the rows with which a table without ruling lines continues at the top of the next page. The columns are known
  * from the previous page. Therefore a single row is enough, or the rest of one, and a column may be empty in all rows.
  */
-import { areSure, nextLikelyRowsOf } from "./bare-rows.ts";
+import { areCertain, nextLikelyRowsOf } from "./bare-rows.ts";
 import { gridAround, MAX_PITCH } from "./bare-tables.ts";
 import { areAligned, extentOf, MAX_LEADING, nextCellsOf } from "./drawn-rows.ts";
 import { columnsBetween, endOf, freeParts, type Gap, usualSize } from "./gaps.ts";
@@ -78,7 +78,7 @@ function rowsIn({ xs }: Grid, above: readonly Line[], lines: readonly Line[]): G
   const size = usualSize(own);
   const columns = columnsBetween(gaps, own);
   const found = nextLikelyRowsOf(columns, columnsBetween(gaps, texts), size);
-  if (!found || !areSure(found)) return undefined;
+  if (!found || !areCertain(found)) return undefined;
   const edges = [xs[0] ?? 0, ...gaps.map(({ left, right }) => (left + right) / 2), xs.at(-1) ?? 0];
   return { ...gridAround(columns, found.rows, edges, size), rest: found.rest };
 }

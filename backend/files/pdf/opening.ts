@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import { dirname } from "node:path";
 import { getDocument, type PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { LOCKED } from "../refusals.ts";
-import { refuseEndlessStreams } from "./unpacking.ts";
+import { refuseLargeStreams } from "./unpacking.ts";
 
 const PACKAGE = dirname(createRequire(import.meta.url).resolve("pdfjs-dist/package.json"));
 const TABLES = {
@@ -25,7 +25,7 @@ export async function withPdf<T>(
   { skipsPictures = false }: Options,
   work: (pdf: PDFDocumentProxy) => Promise<T>,
 ): Promise<T> {
-  refuseEndlessStreams(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
+  refuseLargeStreams(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
   const loading = getDocument({
     ...TABLES,
     data: new Uint8Array(bytes),

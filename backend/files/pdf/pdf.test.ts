@@ -1478,7 +1478,7 @@ test.each([
   ["a code", ["擅自转包", "KX-", "不设上限"], "7630", 74, "擅自转包 | KX-7630 | 不设上限"],
   ["words at the right", ["擅自转包", "KX-7630", "以实际损失"], "为限", 134, "擅自转包 | KX-7630 | 以实际损失为限"],
 ])(
-  "without a line below it, a table's last row keeps what wraps in it, and not the note below: %s",
+  "in a table without a bottom line, the last row is joined with its wrapped text, but not with a note below: %s",
   async (_, last, rest, x, told) => {
     const sides = [10, 70, 130, 190];
     const rules = [100, 130, 160].flatMap((y) =>
@@ -1735,7 +1735,7 @@ test.each([
   ["the same", 0],
   ["other", 6],
 ])(
-  "columns of running text with lines at %s heights are read one after the other, below what stands above both",
+  "text columns with lines at %s heights are read one after the other, after the text above both",
   async (_, lower) => {
     const left = [
       "The seller hands over, in good",

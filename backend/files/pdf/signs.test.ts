@@ -32,13 +32,13 @@ async function told(...words: readonly (readonly [font: string, codes: string])[
 
 const named = (name: string) => `/Subtype/Type1/BaseFont/${name}`;
 
-test("signs are told as they look, and not by the letters and digits at their codes", async () => {
+test("characters of symbol fonts are read as the symbols that they show", async () => {
   const fonts = ["ZapfDingbats", "ZapfDingbats/Encoding/ZapfDingbats", "Wingdings", "Helvetica"];
   const words = fonts.map((name) => [named(name), "3438"] as const);
   expect(await told(...words, [named("Symbol"), "61A335"])).toEqual(["✔✘", "✔✘", "📄🖱", "48", "α≤5"]);
 });
 
-test("LibreOffice's replacements are recognised by their outlines", async () => {
+test("symbols of fonts that LibreOffice embeds are recognised by their outlines", async () => {
   const font =
     "/Subtype/TrueType/BaseFont/BAAAAA+OpenSymbol/FirstChar 1/LastChar 4/Widths[787 794 890 365]/FontDescriptor 5 0 R/ToUnicode 7 0 R";
   expect(await told([font, "01"], [font, "02"], [font, "03"], [font, "04"])).toEqual(["✓", "≤", "◻", "\ufffd"]);

@@ -11,7 +11,7 @@ import {
   withoutStretches,
 } from "./cells.ts";
 import { isRunningText } from "./columns.ts";
-import { cutOff } from "./cutting.ts";
+import { splitRunAt } from "./cutting.ts";
 import { FIGURE, YEAR } from "./figures.ts";
 import type { Extent } from "./geometry.ts";
 import { cellAt, columnOf, type Grid } from "./grids.ts";
@@ -154,7 +154,7 @@ function cutAt(run: Run, grid: Grid, placesIn: PlacesIn): readonly Run[] {
   const rule = xs.slice(1, -1).find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
   if (rule === undefined) return [run];
   if (cellAt(grid, { ...run, right: rule }) === cellAt(grid, { ...run, left: rule })) return [run];
-  const [before, after] = cutOff(run, rule, placesIn) ?? [];
+  const [before, after] = splitRunAt(run, rule, placesIn) ?? [];
   return before && after ? [before, ...cutAt(after, grid, placesIn)] : [run];
 }
 

@@ -82,11 +82,11 @@ const MAX_MS = 10_000;
 export interface PdfText {
   /** Undefined if no page has any text. */
   readonly text: string | undefined;
-  /** What is left, if reading all pages at once would take too long. */
+  /** The pages that are still to be read. Absent if all were read in time. */
   readonly rest?: Rest;
 }
 
-/** Where to go on with a long PDF, and what its pages reveal so far. */
+/** The state of reading a long PDF in parts: the next page, and what the earlier pages reveal. */
 export interface Rest {
   readonly nextPage: number;
   readonly lineEnds: Pick<LineEnds, "words" | "areSpacesWritten">;

@@ -16,7 +16,7 @@ const MAX_HEAD_LENGTH = 2048;
  * Throws if a drawing is too large. Pictures are skipped, because the PDF reader checks their size before it
  * decompresses them.
  */
-export function refuseEndlessStreams(bytes: Buffer): void {
+export function refuseLargeStreams(bytes: Buffer): void {
   for (let at = bytes.indexOf("stream"); at >= 0; ) {
     const end = bytes.indexOf("endstream", at);
     if (end < 0) return;

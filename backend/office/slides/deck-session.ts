@@ -11,7 +11,7 @@ import { logFailure } from "../../base/index.ts";
 import type { DocumentMemory, Known } from "../document-memory.ts";
 import { connectMcp, type McpConnection, type ToolResult } from "../mcp-connection.ts";
 import type { DocumentSession } from "../turn-document.ts";
-import { briefly, countsPages, isComposer, isForModels, isSpecial } from "./deck-tools.ts";
+import { countsPages, isComposer, isForModels, isSpecial, withShortDescriptions } from "./deck-tools.ts";
 import type { SlidesServer } from "./slides-server.ts";
 
 const KEEP_ALIVE_MS = 60_000;
@@ -114,7 +114,7 @@ export class DeckSession implements DocumentSession {
   }
 
   get tools(): AgentToolDef[] {
-    return briefly(this.#offered.filter((tool) => !this.#isHidden(tool)));
+    return withShortDescriptions(this.#offered.filter((tool) => !this.#isHidden(tool)));
   }
 
   /** The names of the tools that `showTools` can add. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { asObject } from "../../../ai-core/index.ts";
 import { reportDeck } from "../../../pptx-runtime/mcp/testing/decks.ts";
 import { testServer } from "../../../pptx-runtime/mcp/testing/test-server.ts";
-import { briefly, countsPages } from "./deck-tools.ts";
+import { countsPages, withShortDescriptions } from "./deck-tools.ts";
 
 const place = { type: "object", properties: { x: { type: "number" }, y: { type: "number" } }, required: ["x", "y"] };
 const tool = (name: string, description: string, properties: object) => ({
@@ -22,7 +22,7 @@ const tool = (name: string, description: string, properties: object) => ({
 
 test("what several tools share is described once, without the arguments that the session fills in", () => {
   const revision = { type: "integer", description: "From session-meta." };
-  const [first, second] = briefly([
+  const [first, second] = withShortDescriptions([
     tool("add_star", "Adds a star. Pass expectedRevision.", { place, expectedRevision: revision }),
     tool("add_moon", "Adds a moon.", { place, color: { type: "string", maxLength: 7 } }),
   ]);

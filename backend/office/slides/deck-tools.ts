@@ -165,7 +165,7 @@ export function countsPages(input: Json, field = ""): boolean {
  * Shortens the tools' descriptions. Arguments that the session adds are left out, and so are repetitions: models read
  * all tools together, so common explanations are only in the first one.
  */
-export function briefly(tools: readonly AgentToolDef[]): AgentToolDef[] {
+export function withShortDescriptions(tools: readonly AgentToolDef[]): AgentToolDef[] {
   const firstWith = new Map<string, string>();
   return tools.map(withShortDescription).map(({ name, description = "", inputSchema, ...tool }) => {
     const isKnown = (text: string) => {

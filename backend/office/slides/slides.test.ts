@@ -142,7 +142,7 @@ test("a new deck begins in the chosen style, also when it is made a message late
   expect((await outputs())[0]).not.toContain("style");
 });
 
-test("a new deck has the looks of a presentation that the person has given, and none of its words", async () => {
+test("a new deck has the design of the person's template, without its texts", async () => {
   const { client, dataRoot, begin, outputs, delivered } = await withEditor();
   const add = (name: string, content: Uint8Array | string) =>
     client.call("addSlideTemplate", { body: { file: new File([content as Uint8Array<ArrayBuffer>], name) } });
@@ -394,7 +394,7 @@ test("a model can undo its last edit, and a previous answer only at the beginnin
   expect(person().pages()).toBe(2);
 });
 
-test("an agent whose edits were refused hears at the save that the deck is as it was, and nobody is told of changes", async () => {
+test("if all edits of an agent were refused, saving tells it so, and no changed deck is reported to the person", async () => {
   const { run, delivered } = await withEditor();
   await run(NEW_DECK, page("市场"));
   const refused: Call = ["append_slide", { ops: [{ op: "add" }] }];
@@ -724,7 +724,7 @@ test("a deck that the person closes during the answer can be opened again, and n
   expect(await notices()).toMatchObject([{ content: expect.stringContaining("在保存前已被关闭") }]);
 });
 
-test("what the person has saved before they close it is not lost, though the agent has read on since", async () => {
+test("a deck that the person has saved and closed is delivered, even if the agent has read it since", async () => {
   const { client, id, model, close, delivered, projectPath } = await withEditor();
   const path = join(projectPath, "output", "新品.pptx");
   const [saved, closed] = [deferred<void>(), deferred<void>()];
@@ -762,7 +762,7 @@ test.each(["waits for", "fails with"])(
   },
 );
 
-test("an answer that ends while the person closes its deck waits for what they decide", async () => {
+test("an answer that ends while the person is asked about closing its deck waits for their decision", async () => {
   const { client, id, model, server, delivered } = await withEditor();
   const closing = deferred<void>();
   model.script(step(NEW_DECK, page("市场")), { ...step(page("计划")), hold: closing.promise }, { text: "好了。" });
@@ -825,7 +825,7 @@ test.each([1, 99])("a save that fails %i times is repeated, and a final failure 
   expect(asPerson("新品.pptx").pages()).toBe(2);
 });
 
-test("a deck is saved also while the person types on it without a pause", async () => {
+test("a deck is saved even if the person types in it without a pause", async () => {
   let type = async () => {};
   const { run, delivered, asPerson } = await withEditor(() => type());
   let typedAt = 0;

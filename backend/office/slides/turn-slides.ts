@@ -9,11 +9,11 @@ import { compact } from "../../../shared/index.ts";
 import { slideStyle } from "../../../shared/slide-styles/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
-import { liesIn, newFileMode, noteMade, pathFrom } from "../../files/index.ts";
+import { liesIn, newFileMode, pathFrom, recordMadeFile } from "../../files/index.ts";
 import { type Reply, threadById } from "../../threads/index.ts";
 import { confirmSave } from "../saves.ts";
 import { type Editor, type OpenDocument, TurnDocument } from "../turn-document.ts";
-import { keptOriginal, noteWorkingCopy } from "../working-copies.ts";
+import { keepOriginal, noteWorkingCopy } from "../working-copies.ts";
 import { withCopyReceipt } from "./copy-receipt.ts";
 import { DeckSession, isClosed, isClosing, isGone } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
@@ -163,7 +163,7 @@ export class TurnSlides extends TurnDocument<DeckSession> {
    */
   async #openInPlace<T>(path: string, open: (receipt: JsonObject) => Promise<T>): Promise<T> {
     this.#allowed.add(path);
-    const original = await keptOriginal(this.backend, this.thread, path);
+    const original = await keepOriginal(this.backend, this.thread, path);
     return withCopyReceipt(path, original, open);
   }
 
@@ -200,7 +200,7 @@ export class TurnSlides extends TurnDocument<DeckSession> {
   }
 
   protected override deliver(deck: Deck, path: string): void {
-    if (!deck.isTheirs && !this.#allowed.has(path)) noteMade(this.backend, this.thread, path);
+    if (!deck.isTheirs && !this.#allowed.has(path)) recordMadeFile(this.backend, this.thread, path);
     const roleOfOld = deck.session.editedAt > 0 ? "modified" : undefined;
     super.deliver(deck, path, { pptxArtifactRole: deck.blank ? "generated" : roleOfOld, pptxOpenMode: "editor" });
   }

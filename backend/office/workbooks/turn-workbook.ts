@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { unlessMissing } from "../../../machine/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
-import { isOriginal, liesIn, noteMade } from "../../files/index.ts";
+import { isOriginal, liesIn, recordMadeFile } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
 import { type Editor, IMPORTED, type OpenDocument, TurnDocument } from "../turn-document.ts";
 import {
@@ -82,7 +82,7 @@ export class TurnWorkbook extends TurnDocument<WorkbookSession> {
 
   protected override async write({ session, path: before }: OpenDocument<WorkbookSession>): Promise<string> {
     const path = await session.save();
-    if (before !== undefined && IMPORTED.test(before)) noteMade(this.backend, this.thread, path);
+    if (before !== undefined && IMPORTED.test(before)) recordMadeFile(this.backend, this.thread, path);
     return path;
   }
 

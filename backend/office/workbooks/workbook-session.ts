@@ -1,4 +1,4 @@
-/** One turn's admission to one workbook. */
+/** The access of a turn to a workbook. */
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import { logFailure } from "../../base/index.ts";
 import type { DocumentMemory } from "../document-memory.ts";

@@ -107,7 +107,7 @@ test("a new workbook is opened, changed, saved and delivered once", async () => 
   expect(usages.at(-1)?.owners).toEqual([]);
 });
 
-test("in the person's own folder, their workbooks are changed only with leave, and else left to them to save", async () => {
+test("in the person's own folder, an agent only changes a workbook with permission, and doesn't save it", async () => {
   const { client, desktop, begin, outputs } = await withEditor();
   const folder = temporaryFolder();
   const path = join(folder, "台账.xlsx");
@@ -197,9 +197,9 @@ test.each([
 
 test.each([
   ["saved is delivered", true],
-  ["not saved is told", false],
+  ["not saved is reported", false],
 ])(
-  "a workbook that the person closes during the answer can be opened again, and what they have %s",
+  "a workbook that the person closes during the answer can be opened again, and one that they have %s",
   async (_, isSaved) => {
     const { client, id, model, desktop, lastReply, projectPath } = await withEditor();
     const path = join(projectPath, "output", "预算.xlsx");
@@ -299,7 +299,7 @@ test("pictures come from where the agent may read, and from the web only if the 
   expect(desktop.calls).toHaveLength(1);
 });
 
-test("the person and the model hear what goes wrong", async () => {
+test("failures to open or save a workbook are reported to the model and the person", async () => {
   const { server, run, lastReply, projectPath } = await withEditor(false);
   writeFileSync(join(projectPath, "output", "locked.xlsx"), "");
   const outputs = await run(["open_xlsx", { workingPath: "output/locked.xlsx" }], NEW, plan(setCell));

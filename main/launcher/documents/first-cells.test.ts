@@ -12,7 +12,7 @@ async function textsOf(bytes: Uint8Array, name: string): Promise<string[][] | un
   return cover.cells.flatMap((cells) => (cells.some(Boolean) ? [cells.filter(Boolean)] : []));
 }
 
-test("the picture of a workbook leaves out what the workbook hides", async () => {
+test("a workbook's thumbnail doesn't contain hidden sheets, rows and columns", async () => {
   const before = '<cols><col min="2" max="3" width="9" hidden="1"/></cols>';
   const rows = [
     row(["姓名", "身份证号", "银行账号", "部门"]),
@@ -29,7 +29,7 @@ test("the picture of a workbook leaves out what the workbook hides", async () =>
   ]);
 });
 
-test("it shows numbers, dates and results as the opened sheet does", async () => {
+test("a workbook's thumbnail has the number formats of the sheet", async () => {
   const formats = ["aaa", "yyyy-mm", '0"人"'].map(
     (code, at) => `<numFmt numFmtId="${200 + at}" formatCode='${code}'/>`,
   );
@@ -44,7 +44,7 @@ test("it shows numbers, dates and results as the opened sheet does", async () =>
   expect(await textsOf(workbook, "a.xlsx")).toEqual([["2026/1/1", "四", "2026-01", "42人", "48人"]]);
 });
 
-test("it reads texts and web pages with the name of a workbook like the editor", async () => {
+test("a text or web page that is named like a workbook has the same thumbnail as its sheet", async () => {
   // "单号" in GB18030, the Chinese encoding in which many programs export.
   const title = Buffer.from("b5a5bac5", "hex");
   const text = Buffer.concat([title, Buffer.from(`\t2026-01-05\n${"7\t8\n".repeat(500)}`)]);

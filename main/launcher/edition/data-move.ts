@@ -8,7 +8,7 @@ import { dirname, join } from "node:path";
 import { renameSync } from "@quorvel/service-host/held-files";
 import { errorMessage, sumOf } from "../../../shared/index.ts";
 import { editionId, homeFolder, readPackagedDistributionId, resolveLumaroUserDataRoot } from "../../base/index.ts";
-import { assertServicesStopped, examine, preflight } from "./move-checks.ts";
+import { assertServicesStopped, preflight, statusWithoutLinks } from "./move-checks.ts";
 import {
   ATTEMPT_PREFIX,
   BACKUP_DIR,
@@ -42,7 +42,7 @@ export function migrateVespinUserData(
 
 function migrateLegacyUserData(source: string, target: string): DataMoveResult | null {
   const earlier = readMarker(source, target);
-  if (earlier?.completed || (!earlier && !examine(source))) return null;
+  if (earlier?.completed || (!earlier && !statusWithoutLinks(source))) return null;
   assertMovable(source, target);
   const marker = earlier ?? plan(source, target);
   try {
@@ -55,13 +55,14 @@ function migrateLegacyUserData(source: string, target: string): DataMoveResult |
 }
 
 function assertMovable(source: string, target: string): void {
-  if (examine(source)?.isDirectory() === false || !examine(target)?.isDirectory()) {
+  if (statusWithoutLinks(source)?.isDirectory() === false || !statusWithoutLinks(target)?.isDirectory()) {
     throw new Error("用户数据迁移需要有效的 .quorvel 和 .lumaro 目录");
   }
   preflight(source);
   const runtimeState = join(target, "run", "windows", "runtime-state.json");
-  if (examine(runtimeState)?.isFile()) assertServicesStopped(runtimeState);
-  if (examine(join(target, BACKUP_DIR))?.isDirectory() === false) throw new Error("用户数据迁移备份路径不是目录");
+  if (statusWithoutLinks(runtimeState)?.isFile()) assertServicesStopped(runtimeState);
+  if (statusWithoutLinks(join(target, BACKUP_DIR))?.isDirectory() === false)
+    throw new Error("用户数据迁移备份路径不是目录");
 }
 
 /**
@@ -73,8 +74,8 @@ function plan(source: string, target: string): MoveMarker {
   const backupNames = readdirSync(source).filter(
     (name) =>
       RESERVED_NAMES.includes(name.toLowerCase()) ||
-      examine(join(target, name)) ||
-      (examine(join(source, name))?.isFile() && families.has(fileFamily(name))),
+      statusWithoutLinks(join(target, name)) ||
+      (statusWithoutLinks(join(source, name))?.isFile() && families.has(fileFamily(name))),
   );
   if (backupNames.length > 0) mkdirSync(join(target, BACKUP_DIR), PRIVATE_FOLDER);
   const backupDirectory = backupNames.length > 0 ? mkdtempSync(join(target, BACKUP_DIR, ATTEMPT_PREFIX)) : null;
@@ -94,8 +95,8 @@ function fileFamily(name: string): string {
 function carryOut(marker: MoveMarker): DataMoveResult {
   const { source, target, backupNames, backupDirectory } = marker;
   const result = { movedFiles: 0, backedUpFiles: 0, backupDirectory };
-  if (examine(source)) {
-    if (backupDirectory) examine(backupDirectory);
+  if (statusWithoutLinks(source)) {
+    if (backupDirectory) statusWithoutLinks(backupDirectory);
     for (const name of readdirSync(source)) {
       const backup = backupNames.includes(name) ? backupDirectory : null;
       const count = move(join(source, name), join(backup ?? target, name));
@@ -110,7 +111,7 @@ function carryOut(marker: MoveMarker): DataMoveResult {
 
 /** Moves the files, and returns their number. */
 function move(from: string, to: string): number {
-  const [moving, existing] = [examine(from), examine(to)];
+  const [moving, existing] = [statusWithoutLinks(from), statusWithoutLinks(to)];
   if (!moving) throw new Error(`待迁移文件已改变，请重试：${from}`);
   if (!moving.isDirectory()) {
     if (existing) throw new Error(`迁移目标已存在，已停止以避免覆盖：${to}`);

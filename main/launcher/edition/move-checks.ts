@@ -9,14 +9,14 @@ import { errorCode } from "../../../shared/index.ts";
 const PROCESS_ID_KEY = /^(host|launcher|api|web|frontend|redis)pid$/i;
 
 /** Links are never followed: one could lead the move out of its two folders. */
-export function examine(path: string): Stats | undefined {
+export function statusWithoutLinks(path: string): Stats | undefined {
   const status = lstatSync(path, { throwIfNoEntry: false });
   if (status?.isSymbolicLink()) throw new Error(`用户数据迁移遇到链接，已停止：${path}`);
   return status;
 }
 
 export function preflight(path: string): void {
-  const status = examine(path);
+  const status = statusWithoutLinks(path);
   if (!status) return;
   if (status.isDirectory()) for (const name of readdirSync(path)) preflight(join(path, name));
   else if (!status.isFile()) throw new Error(`用户数据迁移遇到不支持的文件类型：${path}`);

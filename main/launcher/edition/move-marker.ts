@@ -7,7 +7,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { renameSync } from "@quorvel/service-host/held-files";
 import { z } from "zod";
-import { examine } from "./move-checks.ts";
+import { statusWithoutLinks } from "./move-checks.ts";
 
 export const COMPLETION_FILE = ".vespin-user-data-migration-v1.json";
 export const BACKUP_DIR = "legacy-quorvel-backup";
@@ -26,7 +26,7 @@ export type MoveMarker = z.infer<typeof moveMarker>;
 
 export function readMarker(source: string, target: string): MoveMarker | undefined {
   const path = join(target, COMPLETION_FILE);
-  if (!examine(path)) return undefined;
+  if (!statusWithoutLinks(path)) return undefined;
   const marker = moveMarker.safeParse(JSON.parse(readFileSync(path, "utf8"))).data;
   if (marker?.source === source && marker.target === target && hasSoundBackup(marker)) return marker;
   throw new Error(`用户数据迁移标记无效，请检查：${path}`);

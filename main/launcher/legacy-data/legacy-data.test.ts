@@ -149,7 +149,7 @@ test("if a folder can't be written, the others are still copied, and it is tried
   expect(await prepare()).toBeUndefined();
 });
 
-test("skills and data are mirrored as often as the older ones change, and nothing newer is replaced", () => {
+test("skills and data of the earlier program are copied whenever they change, but don't replace newer files", () => {
   const { mirror, change, legacyRoot, dataRoot } = machine(
     {
       "skills/unused/SKILL.md": "",

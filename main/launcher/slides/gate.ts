@@ -6,10 +6,10 @@ import { ended, errorMessage } from "../../../shared/index.ts";
 import type { DeferredUpdateEffect } from "../../services/index.ts";
 import {
   type AttemptResult,
+  busyQuestion,
   type LifecycleIntent,
   type NativeSlidesLifecyclePort,
   type Question,
-  stillBusy,
   unsavedAtQuit,
 } from "../../slides/host/index.ts";
 import { logMain } from "../log.ts";
@@ -125,7 +125,7 @@ export class SlidesGate {
   /** Asks the person. Undefined if they cancel the quit. */
   async #consult(result: OpenResult, intent: LifecycleIntent): Promise<AttemptResult | undefined> {
     if (result.kind === "blocked") {
-      const action = await this.#ask(stillBusy("quit", result.operations));
+      const action = await this.#ask(busyQuestion("quit", result.operations));
       return action === "cancel" ? undefined : this.#port.continue(result.handle, action);
     }
     const workbooks = await this.#names.unsavedWorkbooks();

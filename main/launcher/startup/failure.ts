@@ -5,11 +5,11 @@
 import type { DesktopApp } from "@quorvel/desktop";
 import { errorCode, errorMessage } from "../../../shared/index.ts";
 import {
-  complain,
   type Installation,
   resolveLumaroUserDataRoot,
   showWithoutWindow,
   writeCrashReport,
+  writeToStandardError,
 } from "../../base/index.ts";
 import {
   buildStartupDiagnosticText,
@@ -54,7 +54,7 @@ export async function handleStartupFailure(launcher: Launcher, thrown: unknown):
   }
 
   const text = `${message}\n\n错误码：${code}`.slice(0, MAX_BOX_TEXT_LENGTH);
-  complain(text);
+  writeToStandardError(text);
   const showBox = () => app.dialogs.showMessageBox({ type: "error", title: "Lumaro 启动失败", message: text });
   const shown = app.start().then(showBox);
   await tryOrLog("startup error dialog", () => shown.catch(() => showWithoutWindow(app, message)), "ERROR");
@@ -71,7 +71,7 @@ export async function failBeforeLock(app: DesktopApp, installation: Installation
   const reason = (await findDataRefusal(dataFolders(app), error)) ?? error;
   const code = classifyStartupFailure(buildStartupDiagnosticText(reason, installation));
   const message = buildStartupErrorMessage(reason, code, installation);
-  complain(message);
+  writeToStandardError(message);
   await tryOrLog("startup error page", () => showWithoutWindow(app, message), "ERROR");
   await app.exit(1);
 }

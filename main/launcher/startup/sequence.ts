@@ -1,7 +1,13 @@
 /** Starts the program, from the main window to the state READY. Any error that this throws is a failed start. */
 import { ended } from "../../../shared/index.ts";
-import { appendLog, complain, parseActivationUri, SLOW_BROWSER, showWithoutWindow } from "../../base/index.ts";
-import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
+import {
+  appendLog,
+  parseActivationUri,
+  SLOW_BROWSER,
+  showWithoutWindow,
+  writeToStandardError,
+} from "../../base/index.ts";
+import { injectMigratedSessionCookie, keepSessionCookiePersisted, registerProgram } from "../../shell/index.ts";
 import { watchLaunchFiles } from "../activation/launches.ts";
 import { queueXlsxDocuments } from "../activation/workbooks.ts";
 import { openRecoveredWorkbook } from "../documents/recovered.ts";
@@ -56,7 +62,7 @@ export async function startUp(
     void launcher.app.quit();
   });
   const notices = [
-    setTimeout(complain, SLOW_BROWSER_MS.terminal, SLOW_BROWSER),
+    setTimeout(writeToStandardError, SLOW_BROWSER_MS.terminal, SLOW_BROWSER),
     setTimeout(showSlowBrowser, SLOW_BROWSER_MS.page, launcher),
   ];
   try {
@@ -140,7 +146,7 @@ function settle(launcher: Launcher): void {
   const { app, installation, mainWindow, shell } = launcher;
   void emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
   void mainWindow.watchDisplays();
-  void settleIn(shell);
+  void registerProgram(shell);
   void tryOrLog("macOS font install", () => installMacosFonts(installation, app.paths));
 }
 

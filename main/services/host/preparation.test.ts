@@ -91,8 +91,8 @@ describe("what an earlier launch left", () => {
   });
 
   test.each([
-    ["when its owner has gone", { pid: deadPid() }, 0, 60_000],
-    ["when it names nobody and no stop can take that long", "", 0, 20],
+    ["when its owner has ended", { pid: deadPid() }, 0, 60_000],
+    ["when it names no owner and is older than any stop takes", "", 0, 20],
     ["when it is older than the system's start", { pid: process.pid }, 1, 60_000],
   ])("it goes %s", async (_, content, modifiedAt, timeoutMs) => {
     const site = scratchSite();

@@ -95,7 +95,7 @@ describe.skipIf(process.platform === "win32")("with an installed host", () => {
     await expect(resolveServiceUrls(await startHost(state), { timeoutMs: 0 })).rejects.toThrow(message);
   });
 
-  test("its death ends the readiness wait in the middle of a probe", async () => {
+  test("waiting for readiness ends as soon as the host exits, even during a probe", async () => {
     const serviceHandle = await startHost({});
     const url = await serve(() => serviceHandle.child.stdin.end());
     await expect(waitForServices({ frontendUrl: url, apiUrl: url, serviceHandle })).rejects.toMatchObject({
@@ -103,7 +103,7 @@ describe.skipIf(process.platform === "win32")("with an installed host", () => {
     });
   });
 
-  test("one that can't be run fails the start", async () => {
+  test("the start fails if the host can't be executed", async () => {
     const installation = scratchSite({ system: "win32", packaged: true });
     for (const name of ["LumaroServiceHost.exe", "LumaroServiceHost.exe.config"]) installation.write(name, "");
     await expect(startManagedServices({ installation, profile: "native" })).rejects.toMatchObject({

@@ -112,7 +112,7 @@ describe.skipIf(process.platform === "win32")("on Windows", () => {
     );
   });
 
-  test("the stop that outlives a quit needs no console", async () => {
+  test("the services are stopped by a separate process without a console after the program has quit", async () => {
     const installation = scratchSite({ system: "win32" });
     installation.write("scripts/start-windows.ps1", "");
     recordPowerShell(installation);

@@ -7,7 +7,7 @@ import { buildLauncherStartupFailureEnvelope } from "./startup-failures.ts";
 
 const LAUNCH = { launchId: "launch", buildVersion: "1.2" };
 
-test("what is absent or empty is left out of an envelope", () => {
+test("empty fields are omitted from an event", () => {
   const event = { ...LAUNCH, stage: "recovery.result", causeCode: "RECOVERY_COMPLETE" } as const;
   expect(buildRecoveryEventEnvelope({ ...event, terminal: true }).terminalOwner).toBe("system");
   const bare = buildRecoveryEventEnvelope({ ...event, terminal: false, desktopRecoveryId: "" });
@@ -16,7 +16,7 @@ test("what is absent or empty is left out of an envelope", () => {
   expect([failure.payload, "safeSuggestion" in failure]).toStrictEqual([{ sourceSurface: "launcher" }, false]);
 });
 
-test("a measurement that fails is null, and spoils no other", () => {
+test("a measurement that fails is null, and the others are still taken", () => {
   const sample = sampleDesktopProcessResources({
     getMemoryUsage: () => ({ rss: 7 }),
     getWindowCount: () => JSON.parse("{"),

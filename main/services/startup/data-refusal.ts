@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { PRIVATE_FOLDER_MODE, removeQuietly, writeObstacle } from "../../../machine/index.ts";
 import { CodedError, errorMessage, MIB } from "../../../shared/index.ts";
 
-/** What a start writes at least. A full disk often has a little room, but not enough for the database. */
+/** The free space that a start needs. A full disk often has a little left, but not enough for the database. */
 const TRIAL = new Uint8Array(MIB);
 
 /** Why the first of these folders that can't be written to refuses it. `cause` is the failure of the start. */

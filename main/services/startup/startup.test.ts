@@ -42,7 +42,7 @@ test.each([
 });
 
 test.runIf(existsSync("/dev/full"))(
-  "a full disk is the reason of a failed start, whatever went wrong first",
+  "a full disk is reported as the reason of a failed start, whichever error came first",
   async () => {
     const site = scratchSite();
     const failure = new Error("NATIVE_SERVICE_HOST_EXITED_EARLY");

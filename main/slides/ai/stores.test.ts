@@ -20,7 +20,7 @@ import { scratchFolder } from "./testing/scratch-folder.ts";
 const zipped = (parts: Record<string, string>) =>
   zipSync(mapValues<string, Uint8Array>(parts, (xml) => Buffer.from(xml)));
 
-test("a chat of the older form, a repeated turn and a torn record all leave the next turn readable", async () => {
+test("a chat can be continued after an older format, a repeated message or an incomplete record", async () => {
   const { folder, write } = scratchFolder();
   const store = new PptxConversationStore(folder);
   const { chatId } = await store.resolve("path:a", "a.pptx");
@@ -56,19 +56,22 @@ test.each([
     smallWorkbook([{ name: "三季度", rows: '<row r="1"><c r="B1"><v>7</v></c></row>' }]),
     "1 sheet:\n- 三季度: A1:B1\n\n# 三季度\nrow | A | B\n1 |  | 7",
   ],
-])("a dropped %s is read by its own view, while it is unchanged", async (name, bytes, text) => {
-  const { folder, write } = scratchFolder();
-  const path = write(name, bytes);
-  const broker = new PptxAttachmentBroker(join(folder, "spool"));
-  const token = `drop:${"0".repeat(16)}`;
-  await broker.registerDrop(1, token, path);
-  const { accepted, rejected } = await broker.addDropTokens(1, [token, token]);
-  expect(rejected).toEqual(["Dropped attachment has expired"]);
-  expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ text });
-  expect(await broker.readText(2, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_NOT_FOUND" });
-  appendFileSync(path, "!");
-  expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_CHANGED" });
-});
+])(
+  "a dropped %s can only be read by the view where it was dropped, and only until it changes",
+  async (name, bytes, text) => {
+    const { folder, write } = scratchFolder();
+    const path = write(name, bytes);
+    const broker = new PptxAttachmentBroker(join(folder, "spool"));
+    const token = `drop:${"0".repeat(16)}`;
+    await broker.registerDrop(1, token, path);
+    const { accepted, rejected } = await broker.addDropTokens(1, [token, token]);
+    expect(rejected).toEqual(["Dropped attachment has expired"]);
+    expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ text });
+    expect(await broker.readText(2, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_NOT_FOUND" });
+    appendFileSync(path, "!");
+    expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_CHANGED" });
+  },
+);
 
 test.each([
   ["GBK", [0xc7, 0xf8, 0xd3, 0xf2]],

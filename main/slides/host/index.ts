@@ -2,7 +2,7 @@
 
 export type { ModelLender } from "../ai/index.ts";
 export type { LiveMcpOptions } from "./agents/live-mcp.ts";
-export { ask, cannotOpen, type Question, stillBusy, unsavedAtQuit } from "./dialogs/questions.ts";
+export { ask, busyQuestion, cannotOpen, type Question, unsavedAtQuit } from "./dialogs/questions.ts";
 export { LateSlidesHost, loadNativeHost, type SlidesBesideConversation } from "./late-host.ts";
 export {
   NativeSlidesLifecyclePort,

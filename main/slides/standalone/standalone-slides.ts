@@ -6,7 +6,6 @@ import {
   bootstrap,
   CommittedShutdownError,
   chooseAgentPorts,
-  complain,
   createDesktopApp,
   DESKTOP_FAILURES,
   DocumentQueue,
@@ -17,6 +16,7 @@ import {
   type LogLevel,
   Preferences,
   showWithoutWindow,
+  writeToStandardError,
 } from "../../base/index.ts";
 import { loadNativeHost, type PptxNativeHost } from "../host/index.ts";
 
@@ -31,7 +31,7 @@ export async function runStandaloneSlides(installation: Installation): Promise<v
     // A quit meanwhile has removed what the rest of the start needs.
     if (program.isQuitting) return;
     log(`startup failed: ${errorMessage(error)}`, "ERROR");
-    complain(`The slides editor could not start: ${errorMessage(error)}`);
+    writeToStandardError(`The slides editor could not start: ${errorMessage(error)}`);
     const [cause, action] = Object.entries(DESKTOP_FAILURES).find(([code]) => code === errorCode(error))?.[1] ?? [];
     if (cause) await showWithoutWindow(app, `幻灯片编辑器没有成功启动\n\n${cause}\n${action}`);
     await app.exit(1);

@@ -45,7 +45,7 @@ const BACKEND_CAUSES = {
   "budget-exhausted": CAUSES.backendBudgetExhausted,
 } as const;
 
-/** None of the methods throws or waits. */
+/** The methods of the coordinator neither throw nor wait. */
 export class DesktopRecoveryCoordinator {
   readonly #options: CoordinatorOptions;
   readonly #newId: () => string;

@@ -171,12 +171,12 @@ describe("after a restart of the services", () => {
 
   it.each([
     ["stays when it is connected again", "returned", [connected], [disconnected, refused, connected]],
-    ["is loaded anew when it had not started", "lost", [connecting, refused], [refused]],
-    ["is loaded anew when it finds nothing", "lost", [connected], [disconnected, refused]],
-    ["is loaded anew when it never noticed", "lost", [connected], []],
-    ["is loaded anew when its screens have gone", "lost", [connected], [disconnected, connecting]],
+    ["is reloaded if it hadn't started", "lost", [connecting, refused], [refused]],
+    ["is reloaded if it can't connect", "lost", [connected], [disconnected, refused]],
+    ["is reloaded if it hasn't noticed the restart", "lost", [connected], []],
+    ["is reloaded if it has lost its content", "lost", [connected], [disconnected, connecting]],
     [
-      "is loaded anew when a part of it did not come",
+      "is reloaded if a part of it wasn't loaded",
       "lost",
       [connected],
       [disconnected, { ...disconnected, mainContentReady: undefined }, { ...connected, mainContentReady: undefined }],

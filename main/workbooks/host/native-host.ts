@@ -65,7 +65,7 @@ export class XlsxNativeHost implements HostedEditorHost {
   readonly destroyHostedEditor = this.#bind(destroyHostedEditor);
   readonly recover = this.#bind(recover);
 
-  // What workbooks pass on to the conversation, and take from it
+  // Exchange with the conversation
   readonly isFactCheckCurrent = this.#bind(isFactCheckCurrent);
   readonly setTheme = this.#bind(setTheme);
 

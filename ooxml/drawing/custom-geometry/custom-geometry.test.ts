@@ -108,7 +108,7 @@ const INNER = `${move(20, 20)}${lineTo(80, 20)}<a:quadBezTo>${pt(60, 60)}${pt(20
 
 test.each([
   ["within one path is a hole", path(OUTER + INNER), "M 0.1 0.4 Q 0.3 0.3 0.4 0.1 L 0.1 0.1 Z"],
-  ["in a path of its own is none", path(OUTER) + path(INNER), "M 0.1 0.1 L 0.4 0.1 Q 0.3 0.3 0.1 0.4 Z"],
+  ["in a separate path isn't a hole", path(OUTER) + path(INNER), "M 0.1 0.1 L 0.4 0.1 Q 0.3 0.3 0.1 0.4 Z"],
 ])("a figure inside another %s", (_, paths, inner) => {
   expect(read(paths)).toEqual({ path: `M 0 0 L 1 0 L 0 1 Z ${inner}` });
 });

@@ -83,7 +83,7 @@ test.each([
   expect(drawn).toContain(end.slice(2));
 });
 
-test("a circular arrow has its neck where its angle says, and its point beyond", () => {
+test("a circular arrow's head begins at its end angle, and its tip is beyond that", () => {
   const corners = outline("circularArrow", 100, 100, { adj3: 0, adj2: 5400000, adj4: 10800000 }).match(/L [\d. ]+/g);
   expect(corners?.slice(0, 3).map((corner) => corner.trim())).toEqual(["L 100 50", "L 50 87.5", "L 75 50"]);
 });
@@ -102,7 +102,7 @@ test.each([
   ["bentConnector3", false, { adj1: -50000 }, "0 0 -100 0 -100 100 200 100"],
   ["bentConnector4", true, { adj1: Number.NaN }, "200 0 100 0 100 50 0 50 0 100"],
   ["curvedConnector9", false, { adj3: 75000 }, "0 0 100 0 100 50 150 50 150 100 200 100"],
-])("%s is routed through its box", (name, flipH, adjust, route) => {
+])("%s has the right points within its box", (name, flipH, adjust, route) => {
   expect(isConnectorPreset(name)).toBe(true);
   expect(text(connectorPoints(name, 200, 100, flipH, false, adjust))).toBe(route);
 });
@@ -123,7 +123,7 @@ test("a curved connector stays within its elbows, and a straight line has none",
 test.each([
   ["noSmoking", [1, -1, -1]],
   ["curvedUpArrow", [-1, -1]],
-])("the pieces of %s are wound so that only true holes stay unfilled", (name, windings) => {
+])("the parts of %s have winding directions with which only holes stay unfilled", (name, windings) => {
   const winding = (subPath: string) => {
     const n = subPath.match(/-?[\d.]+/g)!.map(Number);
     let area = 0;

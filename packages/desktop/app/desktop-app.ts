@@ -21,7 +21,7 @@ import { PopupWindow } from "../window/popup-window.ts";
 import { BrowserChoice } from "./browser-choice.ts";
 import { OffscreenBrowser } from "./offscreen-browser.ts";
 import { type AppPaths, appPaths } from "./paths.ts";
-import { type Launch, lockOrHandOver } from "./single-instance.ts";
+import { type Launch, lockOrPassOn } from "./single-instance.ts";
 
 export interface AppOptions {
   readonly name: string;
@@ -107,7 +107,7 @@ export class DesktopApp extends Observable<AppEvents> {
    * `data`, and this one should exit.
    */
   async requestSingleInstanceLock(data?: unknown): Promise<boolean> {
-    this.#lock ??= await lockOrHandOver(this.paths.userData, { ...thisLaunch(), data }, (launch) => {
+    this.#lock ??= await lockOrPassOn(this.paths.userData, { ...thisLaunch(), data }, (launch) => {
       this.events.emit("second-instance", launch);
       if (launch.args.length === 0 && launch.data === undefined) this.events.emit("activate");
       this.#announceFiles(launch);

@@ -23,7 +23,7 @@ const ANSWER_LIMIT_MS = 10_000;
 const ATTEMPTS = 5;
 
 /** Requests the lock. Undefined if another instance has it, which was told of `launch` then. */
-export async function lockOrHandOver(folder: string, launch: Launch, heard: (launch: Launch) => void) {
+export async function lockOrPassOn(folder: string, launch: Launch, heard: (launch: Launch) => void) {
   const address = await socketAddress(folder);
   for (let attempt = 1; ; attempt++) {
     const lock = await listen(address, heard);

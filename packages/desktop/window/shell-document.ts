@@ -39,7 +39,7 @@ globalThis.shell = ${callText(startShell, suppressBrowserHabits, createForms, cr
 }
 
 /** Turns the empty document of a window that the browser has opened itself into a shell. */
-export function shellInPlace(title: string, backgroundColor: string): string {
+export function shellScript(title: string, backgroundColor: string): string {
   return `document.head.appendChild(document.createElement("style")).textContent = ${literal(STYLES)};
 ${startText(title, backgroundColor)}`;
 }

@@ -11,7 +11,7 @@ import type { PausedRequest } from "../browser/paused-request.ts";
 import type { SystemPickerOptions } from "../dialogs/form.ts";
 import { isWebAddress } from "../session/addresses.ts";
 import type { FrameTraits, ShellApi, ShellSignal } from "./shell.page.ts";
-import { newShellUrl, shellDocument, shellInPlace } from "./shell-document.ts";
+import { newShellUrl, shellDocument, shellScript } from "./shell-document.ts";
 
 export type ShellState = ReturnType<ShellApi["state"]>;
 
@@ -87,7 +87,7 @@ export class Shell extends Observable<ShellEvents> {
     const asked = evaluate(target.channel, expression, { userGesture: true });
     const [float] = await within(READY_LIMIT_MS, "Opening a window", Promise.all([opened.promise, asked]));
     const shell = new Shell(browser, float, this.#origin);
-    float.channel.post("Runtime.evaluate", { expression: shellInPlace(options.title, options.backgroundColor) });
+    float.channel.post("Runtime.evaluate", { expression: shellScript(options.title, options.backgroundColor) });
     return shell.#ready();
   }
 

@@ -253,7 +253,7 @@ describe("plots over each other", () => {
       0.25,
     ],
     ["those that it shares", "", ids(1, 2), 7 / 8, 0.25],
-  ])("places a point over columns by %s", (_, axes, own, across, down) => {
+  ])("places a scatter point over columns by %s", (_, axes, own, across, down) => {
     const columns = `<c:barChart><c:ser>${cells("val", [4, 2, 9, 1])}</c:ser>${ids(1, 2)}</c:barChart>`;
     const point = `<c:marker><c:symbol val="circle"/></c:marker>${cells("xVal", [across === 0.5 ? 5 : 4])}${cells("yVal", [7.5])}`;
     const scatter = `<c:scatterChart><c:ser><c:idx val="1"/>${point}</c:ser>${own}</c:scatterChart>`;
@@ -292,7 +292,7 @@ it("paints bars below zero as their series says", () => {
   expect(bars.map(({ color }) => color)).toEqual(["#4472C4", "#FF0000", "#00FF00"]);
 });
 
-describe("every text of a chart looks as it states itself", () => {
+describe("each text of a chart has its own format", () => {
   const set = (name: string, val: string | number) => `<c:${name} val="${val}"/>`;
   /** The format of a text, by which it is recognised. */
   const look = (size: number) =>

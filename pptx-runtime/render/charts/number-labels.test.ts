@@ -14,7 +14,7 @@ it.each([
   expect(texts(drawXml(`<c:chartSpace><c:chart>${plotArea}</c:chart></c:chartSpace>`))).toContain(label);
 });
 
-it("a format colours the numbers of labels and axes, but not what stands in their place", () => {
+it("a number format colours the numbers of labels and axes, but not texts that replace them", () => {
   const fmt = "0;[Red]-0;[Color10]0";
   const labelLook = { pct: false, ser: false, cat: false, val: true, fmt, color: "#123456" };
   const dataLabelPoints = [{ idx: 0, on: true, ...labelLook, text: ["down"] }];

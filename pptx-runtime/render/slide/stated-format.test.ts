@@ -14,7 +14,7 @@ async function shapeNode(shape: string) {
 test.each([
   ['<a:ln w="76200"/>', { color: "#4472C4", widthPx: 8 }],
   [`<a:ln w="76200">${solidFillXml("FF0000")}</a:ln>`, { color: "#FF0000", widthPx: 8 }],
-])("%s keeps its width beside a line reference", async (properties, stroke) => {
+])("the outline %s keeps its width if the shape's style also has one", async (properties, stroke) => {
   const style = '<p:style><a:lnRef idx="1"><a:schemeClr val="accent1"/></a:lnRef></p:style>';
   expect((await shapeNode(shapeXml({ properties }).replace("</p:sp>", `${style}</p:sp>`))).stroke).toMatchObject(
     stroke,
@@ -24,12 +24,12 @@ test.each([
 const RUN = '<a:r><a:rPr sz="1500"/><a:t>a</a:t></a:r>';
 const TALL_BREAK = `<a:p>${RUN}<a:br/><a:br><a:rPr sz="4500"/></a:br><a:br/>${RUN}</a:p>`;
 
-test("a line of only a break is as high as the break says", async () => {
+test("an empty line has the height of its line break's font size", async () => {
   const { text } = await shapeNode(shapeXml({ paragraphs: TALL_BREAK }));
   expect(text?.lines.map(({ height }) => Math.round(height))).toEqual([24, 72, 24, 24]);
 });
 
-test("such a break is resized with its text", async () => {
+test("changing a text's font size also changes that of its line breaks", async () => {
   const deck: DeckDescription = { slides: [shapeXml({ paragraphs: TALL_BREAK })] };
   const { reopened } = await editDeck(deck, ({ deck: { slides } }) =>
     setElementFont(slides[0]!, slides[0]!.elements[0]!.id, { fontSizePt: 10 }),

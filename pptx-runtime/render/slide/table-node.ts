@@ -6,7 +6,7 @@ import {
   type TableElement,
   tableRowGridCols,
 } from "../../file/index.ts";
-import { heightMatters, layoutText } from "../text/index.ts";
+import { dependsOnHeight, layoutText } from "../text/index.ts";
 import {
   emuToPx,
   type RenderBox,
@@ -169,7 +169,7 @@ function cellText(
   if (!body?.paragraphs.length) return () => undefined;
   let last: { h: number; layout: TextLayout } | undefined;
   return (h) => {
-    if (!last || (heightMatters(body) && Math.abs(h - last.h) > SAME_HEIGHT_PX)) {
+    if (!last || (dependsOnHeight(body) && Math.abs(h - last.h) > SAME_HEIGHT_PX)) {
       last = {
         h,
         layout: layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, media, vp, trimEdgeSpacing: true }),

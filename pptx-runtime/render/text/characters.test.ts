@@ -4,7 +4,7 @@ import { segments } from "./characters.ts";
 test.each([
   ["grapheme", "a👨‍👩‍👧🇨🇳👍🏽é\u0301"],
   ["word", "ภาษาไทยง่ายนิดเดียว"],
-] as const)("a long text is cut by %s as a whole would be, a short stretch at a time", (granularity, sample) => {
+] as const)("a long text is segmented by %s in short parts, with the same result as at once", (granularity, sample) => {
   const text = sample.repeat(150);
   const whole = new Intl.Segmenter(undefined, { granularity });
   let longest = 0;

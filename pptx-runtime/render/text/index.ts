@@ -2,10 +2,10 @@
 export { applyCap, graphemes, isBlank } from "./characters.ts";
 export { editableText } from "./editable-text.ts";
 export { anchorShift } from "./frame/anchor.ts";
-export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
 export type { TextLayoutInput } from "./frame/content-area.ts";
+export { hasPlainGlyphs, isFiniteInk } from "./frame/ink-bounds.ts";
 export { HeuristicMetrics } from "./heuristic-metrics.ts";
-export { heightMatters, layoutText } from "./layout-text.ts";
+export { dependsOnHeight, layoutText } from "./layout-text.ts";
 export type { InkBounds, StyleMetrics, TextMetrics, TextRunStyle } from "./metrics.ts";
 export { paragraphLabels } from "./paragraph/bullets.ts";
 export { unbreakablePieces } from "./paragraph/kinsoku.ts";

@@ -1,8 +1,8 @@
 import type { TextBodyModel } from "../../file/index.ts";
 import type { TextLayout } from "../tree/index.ts";
-import { bakeCertifiedInk } from "./frame/certified-ink.ts";
 import type { TextLayoutInput } from "./frame/content-area.ts";
 import { layoutTextHorizontal } from "./frame/horizontal.ts";
+import { addInkBounds } from "./frame/ink-bounds.ts";
 import { layoutTextRotated } from "./frame/rotated.ts";
 import { layoutTextTurned } from "./frame/turned.ts";
 import { layoutTextVertical } from "./frame/vertical.ts";
@@ -20,12 +20,12 @@ function layoutLevelText(input: TextLayoutInput): TextLayout {
   if (vert === "vert" || vert === "vert270") return layoutTextRotated(input, vert);
   if (vert) return layoutTextVertical(input, vert);
   const layout = layoutTextHorizontal(input);
-  bakeCertifiedInk(layout.lines, input.metrics);
+  addInkBounds(layout.lines, input.metrics);
   const { warp } = input.body;
   return warp ? { ...layout, warp } : layout;
 }
 
 /** Whether the text is laid out differently in boxes of different height. */
-export function heightMatters({ vert, anchor = "top", autofit, numCol = 1 }: TextBodyModel): boolean {
+export function dependsOnHeight({ vert, anchor = "top", autofit, numCol = 1 }: TextBodyModel): boolean {
   return vert !== undefined || anchor !== "top" || autofit === "shrink" || numCol > 1;
 }

@@ -1,7 +1,7 @@
 /** The part of this folder that pages may load. It imports nothing of Node. */
 export { cutAtSharedMarks, graphemes, isBlank, isWideChar, segmenterBy } from "./characters.ts";
 export { anchorShift } from "./frame/anchor.ts";
-export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
+export { hasPlainGlyphs, isFiniteInk } from "./frame/ink-bounds.ts";
 export { loneLineEnd } from "./frame/shrink.ts";
 export { HeuristicMetrics } from "./heuristic-metrics.ts";
 export { formatAutoNum } from "./paragraph/auto-number.ts";

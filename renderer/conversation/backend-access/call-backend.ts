@@ -54,11 +54,11 @@ export function callBackend(
 
 /** Reads the JSON of a successful answer, which the backend has validated already. Throws for any other answer. */
 export async function readAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<unknown> {
-  const response = await goodAnswer(request, signal);
+  const response = await successfulResponse(request, signal);
   return response.json().catch((cause) => unreachable(cause, signal));
 }
 
-export async function goodAnswer(request: Promise<Response>, signal?: AbortSignal): Promise<Response> {
+export async function successfulResponse(request: Promise<Response>, signal?: AbortSignal): Promise<Response> {
   const response = await request.catch((cause) => unreachable(cause, signal));
   if (response.ok) return response;
   const { status } = response;

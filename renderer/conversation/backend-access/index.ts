@@ -1,6 +1,6 @@
 /** The page's only way to the backend's routes. */
 export { type ApiOptions, apiFetch, onSessionRefused } from "./api-fetch.ts";
-export { BackendError, callBackend, goodAnswer } from "./call-backend.ts";
+export { BackendError, callBackend, successfulResponse } from "./call-backend.ts";
 export { createCatalogue } from "./catalogue.ts";
 export { useIdentity } from "./identity.ts";
 export { loadDistributionPolicy, offers, useDistributionPolicy, useOffers } from "./policy.ts";

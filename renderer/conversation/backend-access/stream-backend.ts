@@ -1,6 +1,6 @@
 import { ROUTES, type RouteInput, type RouteName, routeBody, routePath } from "../../../shared/conversation/index.ts";
 import { apiFetch } from "./api-fetch.ts";
-import { goodAnswer } from "./call-backend.ts";
+import { successfulResponse } from "./call-backend.ts";
 
 /** The records of an answer that is streamed as one JSON text per line. Throws like `callBackend`. */
 export async function* streamBackend<Name extends RouteName>(
@@ -9,7 +9,7 @@ export async function* streamBackend<Name extends RouteName>(
   signal: AbortSignal,
 ): AsyncGenerator<unknown> {
   const request = { ...routeBody(name, input.body), method: ROUTES[name].method, signal };
-  const { body } = await goodAnswer(apiFetch(routePath(name, input), request), signal);
+  const { body } = await successfulResponse(apiFetch(routePath(name, input), request), signal);
   const reader = body?.pipeThrough(new TextDecoderStream()).getReader();
   let rest = "";
   try {

@@ -14,7 +14,6 @@ export {
 } from "./pending-insert.ts";
 export { catchUp, followThread } from "./rooms.ts";
 export {
-  besidesOf,
   isRefusal,
   messageAgain,
   type OutgoingMessage,
@@ -22,6 +21,7 @@ export {
   sendThreadMessage,
   stopTurn,
   trySending,
+  unstoredPartsOf,
   untilEditorsOpen,
 } from "./sending.ts";
 export { followConversations } from "./socket-events.ts";

@@ -32,12 +32,12 @@ const doubtful = new Map<string, { readonly said: string; readonly idempotencyKe
  * The parts of recent messages that the history doesn't contain, such as the presentation that a message was about, and
  * passwords. The keys are those of the messages.
  */
-const besidesHistory = new LruCache<
+const unstoredParts = new LruCache<
   string,
   Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides" | "inView">
 >(20);
 
-export const besidesOf = ({ extra }: ChatMessage) => besidesHistory.get(extra?.idempotencyKey ?? "");
+export const unstoredPartsOf = ({ extra }: ChatMessage) => unstoredParts.get(extra?.idempotencyKey ?? "");
 
 /** Tells whether the backend has received the message with this key. */
 async function hasArrived(id: string, key: string): Promise<boolean> {
@@ -86,7 +86,7 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
     const seen = message.inView ?? (await inView(threadId));
     const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides } = message;
     const besides = { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides, inView: seen };
-    besidesHistory.set(idempotencyKey, besides);
+    unstoredParts.set(idempotencyKey, besides);
     const body = { ...message, inView: seen, idempotencyKey };
     const { message: stored } = await callBackend("sendMessage", { params: { id: threadId }, body });
     if (stored) changeThreadState(threadId, (state) => withMessage(state, stored));
@@ -126,7 +126,7 @@ export function messageAgain(threadId: string, answerId: string): OutgoingMessag
   const asked = messages.findLast((message, at) => at < answerAt && opensExchange(message));
   if (!asked) return undefined;
   return {
-    ...besidesOf(asked),
+    ...unstoredPartsOf(asked),
     content: asked.content,
     agentContent: asked.extra?.agentContent,
     displayContentBlocks: displayBlocksOf(asked),

@@ -77,7 +77,7 @@ test.each([
   expect(trigger && `${trigger.kind} ${trigger.query}`).toBe(wanted);
 });
 
-test("agents are listed once: pinned, the person's experts, the built-in ones, teams, of all the recent first", () => {
+test("agents are listed once: pinned ones, the person's experts, built-in ones and teams, recently used ones first", () => {
   const expert = (id: string, displayName: string): AgentRecord => ({
     ...seedAgentRecords()[0]!,
     id,

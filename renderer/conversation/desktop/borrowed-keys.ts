@@ -27,7 +27,7 @@ export function followOwnUse(): () => void {
  * Returns the focus to the document. Buttons that only change the page's layout call this, so that people can continue
  * in the document after the click.
  */
-export async function returnKeys(): Promise<void> {
+export async function returnFocusToDocument(): Promise<void> {
   await ended(invokeDesktopChannel("window.returnKeys", { usedAt }));
 }
 
@@ -35,7 +35,7 @@ export async function returnKeys(): Promise<void> {
  * Keeps the focus in the open document when a click changes nothing, because it hits no button, or the tab that is in
  * front already.
  */
-export function leaveKeys(event: MouseEvent<HTMLElement>): void {
+export function keepDocumentFocus(event: MouseEvent<HTMLElement>): void {
   const pressed = event.target instanceof Element ? event.target.closest("a, button, input, [tabindex]") : null;
   if (!pressed || pressed.ariaCurrent === "true") event.preventDefault();
 }
@@ -52,6 +52,6 @@ export function followBorrowedKeys(overlay: HTMLElement): () => Promise<void> {
   return async () => {
     const isWriting = !isForDocument && isTextField(document.activeElement);
     if (!hadKeys || isWriting || document.querySelector(POPUPS)) return;
-    await returnKeys();
+    await returnFocusToDocument();
   };
 }

@@ -1,5 +1,5 @@
 /** The page's only connection to the desktop. In an ordinary browser there is none. */
-export { followOwnUse, leaveKeys, returnKeys } from "./borrowed-keys.ts";
+export { followOwnUse, keepDocumentFocus, returnFocusToDocument } from "./borrowed-keys.ts";
 export { invokeDesktopChannel, isDesktopApp, resolveLocalFilePath, subscribeDesktopMessages } from "./bridge.ts";
 export { openInBrowser } from "./browser-tab.ts";
 export { readClipboardText, writeClipboardText } from "./clipboard.ts";

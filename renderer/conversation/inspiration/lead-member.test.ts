@@ -17,7 +17,7 @@ test.each([
     { kind: "agent", id: "opus", displayName: "办公智能体", avatar: "/opus.png" },
   ],
   [
-    "an expert whose id stands second",
+    "an expert whose id is the second one",
     [member("tax", " expert-tax ", "税务")],
     { kind: "expert", id: "expert-tax", displayName: "税务顾问", avatar: "/tax.png" },
   ],

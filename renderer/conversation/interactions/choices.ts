@@ -20,7 +20,7 @@ export function withPick({ multi_select }: Question, { picked, typed }: Choice, 
   return { picked: picked.includes(place) ? picked.filter((one) => one !== place) : [...picked, place], typed };
 }
 
-export function withTyped({ multi_select }: Question, { picked }: Choice, typed: string): Choice {
+export function withTypedAnswer({ multi_select }: Question, { picked }: Choice, typed: string): Choice {
   return { picked: multi_select ? picked : [], typed };
 }
 

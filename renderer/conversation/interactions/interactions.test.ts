@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { AuthorizationRequest, Question, QuestionRequest } from "../../../shared/conversation/index.ts";
 import { deferred } from "../../../shared/index.ts";
-import { answersOf, NO_CHOICE, withPick, withTyped } from "./choices.ts";
+import { answersOf, NO_CHOICE, withPick, withTypedAnswer } from "./choices.ts";
 import { interactionCountdown } from "./countdown.ts";
 import { fetchPendingInteractions } from "./pending-lists.ts";
 import {
@@ -72,8 +72,8 @@ test("a single choice replaces the previous one, multiple choices are collected,
     places.reduce((choice, place) => withPick(question, choice, place), { ...NO_CHOICE, typed });
   const choices = [
     picking(one, [0, 1], "先写的"),
-    withTyped(one, picking(one, [2]), " 自己的 "),
-    withTyped(one, NO_CHOICE, " "),
+    withTypedAnswer(one, picking(one, [2]), " 自己的 "),
+    withTypedAnswer(one, NO_CHOICE, " "),
     picking(many, [2, 1, 0, 1], "还有"),
   ];
   expect(answersOf([one, one, one, many, one], choices)).toEqual([

@@ -2,7 +2,7 @@ import { type ComponentType, type KeyboardEvent, useId, useLayoutEffect, useRef 
 import type { Question } from "../../../shared/conversation/index.ts";
 import { isComposing, Tag, TextInput } from "../../ui-kit/index.ts";
 import styles from "./cards.module.css";
-import { type Choice, withPick, withTyped } from "./choices.ts";
+import { type Choice, withPick, withTypedAnswer } from "./choices.ts";
 import { t } from "./texts.ts";
 
 const OWN_ANSWER_MAX_LENGTH = 20_000;
@@ -66,7 +66,7 @@ export function QuestionFields({ question, choice, disabled, Preview, onChange, 
         value={choice.typed}
         maxLength={OWN_ANSWER_MAX_LENGTH}
         className={styles.own}
-        onValueChange={(typed) => onChange(withTyped(question, choice, typed))}
+        onValueChange={(typed) => onChange(withTypedAnswer(question, choice, typed))}
         onKeyDown={onKeyDown}
       />
     </fieldset>

@@ -17,7 +17,7 @@ import { FailureCard } from "./failure-card.tsx";
 import { useVote } from "./feedback/thread-feedback.ts";
 import { VoteButtons } from "./feedback/vote-buttons.tsx";
 import { AskAgainButton, GoOnButton } from "./go-on.tsx";
-import { isCutShort, Reply, saidNothing } from "./reply.tsx";
+import { isCutShort, isEmptyReply, Reply } from "./reply.tsx";
 import { sourceIdOf } from "./steering-split.ts";
 import { t } from "./texts.ts";
 
@@ -65,7 +65,7 @@ export function AssistantBubble({ threadId, message, isLast, TeamWork }: Assista
         <FailureCard threadId={threadId} answerId={answerId} error={extra.errorFallback} isLast={isLast} />
       )}
       {isLast && isCutShort(message) && <GoOnButton threadId={threadId} agentId={agentId} />}
-      {isLast && saidNothing(message) && <AskAgainButton threadId={threadId} answerId={answerId} />}
+      {isLast && isEmptyReply(message) && <AskAgainButton threadId={threadId} answerId={answerId} />}
     </Reply>
   );
 }

@@ -9,4 +9,4 @@ export { Reply } from "./reply.tsx";
 export { awaitMessage, revealTask } from "./revealing.ts";
 export { RewordedQuestion, sendReworded, stopRewording } from "./rewording.tsx";
 export { sourceIdOf, splitAtSteeringBoundaries } from "./steering-split.ts";
-export { deliveredPaths, StillMessage, saidIn } from "./still-message.tsx";
+export { deliveredPaths, StillMessage, shownTextOf } from "./still-message.tsx";

@@ -8,7 +8,7 @@ import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
 import { useIsSharing } from "../picked-messages/index.ts";
-import { seekNext, useSoughtHere } from "../threads/index.ts";
+import { showNextMatch, useSoughtHere } from "../threads/index.ts";
 import type { TeamWorkView } from "./assistant-bubble.tsx";
 import { useCopyMenu } from "./copy-menu.tsx";
 import { useThreadFeedback } from "./feedback/thread-feedback.ts";
@@ -115,7 +115,7 @@ export function MessageList({ threadId, TeamWork }: MessageListProps) {
           icon="arrowUp"
           label={t.earlierPlace({ words: sought })}
           className={styles.toEarlier}
-          onClick={seekNext}
+          onClick={showNextMatch}
         />
       )}
       {!following && !list.isAtEnd(FAR_FROM_END) && (

@@ -54,7 +54,7 @@ export function Reply({ speaker, message, subject, work, tools, showsTools = fal
   );
 }
 
-export function saidNothing(message: ChatMessage): boolean {
+export function isEmptyReply(message: ChatMessage): boolean {
   return !message.content && !hasActivity(message) && runStatusOf(message) === "done";
 }
 

@@ -6,10 +6,16 @@ import { create } from "zustand";
 import { attachmentsOf, type ChatMessage, displayBlocksOf, opensExchange } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { restoreAttachments, takeAttachments } from "../attachments/index.ts";
-import { besidesOf, getThreadState, isRunning, type OutgoingMessage, setPendingChatInsert } from "../chat/index.ts";
+import {
+  getThreadState,
+  isRunning,
+  type OutgoingMessage,
+  setPendingChatInsert,
+  unstoredPartsOf,
+} from "../chat/index.ts";
 import { chooseForSlides, restoreDraft, stashDraft } from "../composer/index.ts";
 import { AboutChip } from "../screen-kit/index.ts";
-import { saidIn } from "./still-message.tsx";
+import { shownTextOf } from "./still-message.tsx";
 import { t } from "./texts.ts";
 
 interface Reworded {
@@ -31,8 +37,8 @@ const useReworded = create<Readonly<Record<string, Reworded | undefined>>>(() =>
  */
 export function canReword(message: ChatMessage): boolean {
   const { agentContent } = message.extra ?? {};
-  if (besidesOf(message)?.pptxTranslation) return false;
-  return agentContent === undefined || (saidIn(message) !== "" && agentContent.includes(saidIn(message)));
+  if (unstoredPartsOf(message)?.pptxTranslation) return false;
+  return agentContent === undefined || (shownTextOf(message) !== "" && agentContent.includes(shownTextOf(message)));
 }
 
 export function editAgain(threadId: string, question: ChatMessage): void {
@@ -40,9 +46,9 @@ export function editAgain(threadId: string, question: ChatMessage): void {
   const attachments = takeAttachments(threadId);
   if (!attachments) return;
   if (!useReworded.getState()[threadId]) stashDraft(threadId, attachments);
-  setPendingChatInsert({ threadId, text: saidIn(question), replaceAll: true });
+  setPendingChatInsert({ threadId, text: shownTextOf(question), replaceAll: true });
   restoreAttachments(threadId, attachmentsOf(question));
-  const slides = besidesOf(question)?.slides;
+  const slides = unstoredPartsOf(question)?.slides;
   if (slides) chooseForSlides(threadId, slides);
   const state = getThreadState(threadId);
   const isLast = state?.messages.findLast(opensExchange)?.id === question.id;
@@ -81,8 +87,8 @@ export function RewordedQuestion({ threadId }: { readonly threadId: string }) {
 function withNewWords(message: OutgoingMessage, question: ChatMessage): OutgoingMessage {
   const { agentContent } = question.extra ?? {};
   if (agentContent === undefined) return message;
-  const { pptxSurface, toolVisibilityProfile } = besidesOf(question) ?? {};
-  const told = agentContent.replace(saidIn(question), () => message.content);
+  const { pptxSurface, toolVisibilityProfile } = unstoredPartsOf(question) ?? {};
+  const told = agentContent.replace(shownTextOf(question), () => message.content);
   // Of the blocks that were shown with the question, only pictures of its subject still fit the new words.
   const displayContentBlocks = displayBlocksOf(question).filter(({ type }) => type === "image");
   return compact({ ...message, pptxSurface, toolVisibilityProfile, displayContentBlocks, agentContent: told });

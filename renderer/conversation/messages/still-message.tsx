@@ -24,7 +24,7 @@ export function StillMessage({ message }: { readonly message: ChatMessage }) {
 }
 
 /** The text that is shown as the person's message. */
-export function saidIn({ content, contentBlocks }: ChatMessage): string {
+export function shownTextOf({ content, contentBlocks }: ChatMessage): string {
   return contentBlocks?.find((block) => block.type === "text")?.text ?? content;
 }
 
@@ -35,7 +35,7 @@ function picturesShownWith(message: ChatMessage) {
 
 function Question({ message }: { readonly message: ChatMessage }) {
   const rewrite = parseSelectionRewrite(message.contentBlocks);
-  const said = saidIn(message);
+  const said = shownTextOf(message);
   return (
     <article aria-label={t.myMessage()} className={styles.user}>
       <ul className={still.files} data-sent="">

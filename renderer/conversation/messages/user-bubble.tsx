@@ -21,7 +21,7 @@ import { DirectionPill, ReplyChip } from "./direction-pill.tsx";
 import { useDisclosure } from "./disclosure.ts";
 import { canReword, editAgain } from "./rewording.tsx";
 import { parseSelectionRewrite, QuotedRewrite } from "./selection-rewrite.tsx";
-import { saidIn } from "./still-message.tsx";
+import { shownTextOf } from "./still-message.tsx";
 import { t } from "./texts.ts";
 
 /** Texts that are only slightly higher than a folded bubble are shown whole. */
@@ -30,7 +30,7 @@ const OVERFLOW_HEIGHT = 312;
 export function UserBubble({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
   const { id, timestamp, extra } = message;
   const rewrite = parseSelectionRewrite(message.contentBlocks);
-  const said = saidIn(message);
+  const said = shownTextOf(message);
   const sought = useSoughtHere();
   const theme = getConnectorDefinition(message.source?.connector ?? "")?.theme;
   return (

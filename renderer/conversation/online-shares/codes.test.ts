@@ -35,13 +35,13 @@ test.each(["iVBORw0K\nGgoAAQ==", "", "iVBOR", "data:image/gif;base64,R0lG"])("%j
   await expect(decodeMiniProgramCode(code, signal)).rejects.toThrow("微信码不可用");
 });
 
-test("an aborted signal draws nothing", async () => {
+test("an aborted signal stops drawing a code", async () => {
   for (const step of [decodeMiniProgramCode, rasterizeQrSvg]) {
     await expect(step(PNG_BASE64, AbortSignal.abort())).rejects.toMatchObject({ name: "AbortError" });
   }
 });
 
-test("the desktop is handed a data address, and its answer counts", async () => {
+test("a picture is saved and copied by the desktop, whose answer is passed on", async () => {
   const invoke = vi.fn().mockResolvedValue({ ok: true, data: { cancelled: true } });
   vi.stubGlobal("quorvelDesktop", { invoke });
   expect(await savePngImage(png, "码.png")).toBe(false);
@@ -53,7 +53,7 @@ test("the desktop is handed a data address, and its answer counts", async () => 
   await expect(copyPngImage(png)).rejects.toThrow("需要有效的 PNG 图片");
 });
 
-test("a browser's save may be impossible, cancelled or fail, and then leaves no file", async () => {
+test("in a browser, saving can be unsupported, cancelled or fail, and then leaves no file", async () => {
   await expect(savePngImage(png, "a.png")).rejects.toThrow("当前环境不支持确认文件保存结果");
   vi.stubGlobal("showSaveFilePicker", () => Promise.reject(new DOMException("", "AbortError")));
   expect(await savePngImage(png, "a.png")).toBe(false);

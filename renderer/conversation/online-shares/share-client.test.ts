@@ -65,17 +65,13 @@ test.each<[string, readonly Answer[], object]>([
     [{ status: 201, json: { ...CREATED, status: "frozen" } }],
     { message: "分享服务返回了未知状态" },
   ],
-  [
-    "a share that is gone",
-    [{ status: 201, json: CREATED }, { status: 404 }],
-    { message: "分享状态查询失败（HTTP 404）" },
-  ],
+  ["a deleted share", [{ status: 201, json: CREATED }, { status: 404 }], { message: "分享状态查询失败（HTTP 404）" }],
   [
     "too many questions",
     [{ status: 201, json: CREATED }, { status: 429 }],
     { message: "分享状态查询失败，请稍后再试", created: CREATED, accountKey: "ann" },
   ],
-])("%s ends the wait", async (_, answers, failure) => {
+])("waiting for a share ends with an error after %s", async (_, answers, failure) => {
   for (const one of answers) answer(one);
   await expect(share()).rejects.toMatchObject(failure);
 });
@@ -101,7 +97,7 @@ test.each([
   [403, { error: "Drosset.08052225", message: " " }, "Drosset.08052225"],
 ])("%i with %j is told as %s", (status, body, text) => expect(toShareError(status, body).message).toBe(text));
 
-test("a mini-program code is a PNG of the share that was asked for", async () => {
+test("a mini-program code is only accepted if it is a PNG for the requested share", async () => {
   await expect(requestShareMiniProgramCode("a-b")).rejects.toThrow("分享 ID 无效");
   expect(network).not.toHaveBeenCalled();
   const qrcode = "data:image/png;base64,iVBORw0KGgo=";

@@ -45,7 +45,7 @@ const item = (shareId: string, sharedAt: number): ShareListItem => ({
   shareUrl: "",
 });
 
-test("pages are read until one has something to show, and no further", async () => {
+test("pages are loaded until one has visible shares", async () => {
   const hidden = { items: [], total: 500, receivedCount: PAGE_SIZE };
   const service = vi.fn<ShareListService>().mockResolvedValue(hidden);
   const all = { service, kind: "chat", offset: 0, signal, seed: [item("old", 1)], isCurrent: () => true } as const;

@@ -9,7 +9,7 @@ import { clamp } from "../../../shared/index.ts";
 import type { SurfaceBounds } from "../../../shared/surfaces/index.ts";
 import { type Command, CommandProvider, IconButton, Splitter } from "../../ui-kit/index.ts";
 import { storedState } from "../base/index.ts";
-import { returnKeys } from "../desktop/index.ts";
+import { returnFocusToDocument } from "../desktop/index.ts";
 import styles from "./panel.module.css";
 import { changePanel, setRightPanelMode, usePanel } from "./panel-state.ts";
 import type { PanelTab } from "./panel-tab.ts";
@@ -141,7 +141,7 @@ export function PanelLayout({ threadId, isAside, tabs, activeId, fixedPane, chil
           label={isFullScreen ? t.exitFullScreen() : t.fullScreen()}
           onClick={() => {
             useFullScreen.setState(!isFullScreen);
-            void returnKeys();
+            void returnFocusToDocument();
           }}
         />
       )}

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-/** One tab of the panel's strip: a presentation, a file or a web page. */
+/** A tab in the panel: a presentation, a file or a web page. */
 export interface PanelTab {
   readonly id: string;
   readonly title: string;

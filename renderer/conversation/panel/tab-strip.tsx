@@ -1,6 +1,6 @@
 import type { KeyboardEvent, WheelEvent } from "react";
 import { IconButton } from "../../ui-kit/index.ts";
-import { leaveKeys } from "../desktop/index.ts";
+import { keepDocumentFocus } from "../desktop/index.ts";
 import styles from "./panel.module.css";
 import type { PanelTab } from "./panel-tab.ts";
 import { t } from "./texts.ts";
@@ -30,7 +30,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
  */
 export function TabStrip({ tabs, activeId }: { readonly tabs: readonly PanelTab[]; readonly activeId: string }) {
   return (
-    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollSideways} onMouseDown={leaveKeys}>
+    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollSideways} onMouseDown={keepDocumentFocus}>
       {tabs.map(({ id, title, hint, icon, dirty, activate, close }) => (
         <li
           key={id}

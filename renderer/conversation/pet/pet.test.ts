@@ -27,7 +27,7 @@ test("the pet shows one request until it is answered, and a dismissed one never 
   expect(chosen("a")).toBeUndefined();
 });
 
-test("results are those of ended turns that the person has not read, the latest first", () => {
+test("the pet shows results of finished turns that the person hasn't read, the latest first", () => {
   const threads = [
     thread("read", "executing", 45, { unreadCount: 0 }),
     thread("open", "executing", 60, { unreadCount: 0 }),
@@ -44,7 +44,7 @@ test("results are those of ended turns that the person has not read, the latest 
   ]);
 });
 
-test("a result has the files of its last turn, each once", () => {
+test("a result lists the files of its last turn, each once", () => {
   const messages = [
     delivery("old.pdf"),
     { type: "user" } as const,
@@ -59,7 +59,7 @@ test("a result has the files of its last turn, each once", () => {
   ]);
 });
 
-test("progress is that of the reply that began last, and none without a plan", () => {
+test("the pet shows the progress of the latest reply that has a plan", () => {
   const reply = (timestamp: number, ...statuses: string[]) =>
     state({
       type: "assistant",

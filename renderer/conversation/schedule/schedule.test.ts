@@ -9,7 +9,7 @@ import { compact } from "../../../shared/index.ts";
 import { calendarDays } from "./calendar/occurrences.ts";
 import { placeDropdown } from "./form/floating-panel.tsx";
 import { buildMonthGrid } from "./month-grid.ts";
-import { getTaskEditability, inCardOrder, settingsOf, toScheduleTaskView } from "./task-view.ts";
+import { getTaskEditability, settingsOf, sortedByNextRun, toScheduleTaskView } from "./task-view.ts";
 
 /** This is a Wednesday. */
 const NOW = timeOfText("2026-04-15 10:00");
@@ -72,7 +72,7 @@ test("tasks are sorted by their next run, and ended ones come last", () => {
     taskOf(cron("0 9 * * *"), { id: "tomorrow" }),
     taskOf(cron("0 9 * * *"), { id: "soon", nextFireAt: NOW + 1 }),
   ];
-  expect(inCardOrder(tasks, NOW).map(({ taskId }) => taskId)).toEqual(["soon", "tomorrow", "off", "over"]);
+  expect(sortedByNextRun(tasks, NOW).map(({ taskId }) => taskId)).toEqual(["soon", "tomorrow", "off", "over"]);
 });
 
 test("the calendar shows past runs and planned ones", () => {

@@ -90,7 +90,7 @@ export function nextRunOf({ status, trigger, nextFireAt }: ScheduleTask, now = D
 }
 
 /** Sorts tasks by their next run. Paused tasks follow, and then ended ones. */
-export function inCardOrder(tasks: readonly ScheduleTask[], now = Date.now()): ScheduleTask[] {
+export function sortedByNextRun(tasks: readonly ScheduleTask[], now = Date.now()): ScheduleTask[] {
   const keyed = tasks.map((task) => {
     const next = nextRunOf(task, now);
     const bucket = next !== undefined ? 0 : task.triggerState === "ended" ? 2 : 1;

@@ -4,7 +4,7 @@ import { create } from "zustand";
 import type { ChatMessage, TaskStatus } from "../../../shared/conversation/index.ts";
 import { defineMessages, EmptyState, IconButton, SidePane } from "../../ui-kit/index.ts";
 import { type ThreadState, useThreadState } from "../chat/index.ts";
-import { returnKeys } from "../desktop/index.ts";
+import { returnFocusToDocument } from "../desktop/index.ts";
 import { revealTask, runStatusOf, StatusIcon, taskIcon } from "../messages/index.ts";
 import { changePanel, getPanel } from "../panel/index.ts";
 import styles from "./task-panel.module.css";
@@ -67,7 +67,7 @@ export function TaskPanelButton({ threadId }: OfThread) {
   const isOpen = useIsPaneDrawn();
   function toggle() {
     choosePane(threadId, isOpen ? "none" : "tasks");
-    void returnKeys();
+    void returnFocusToDocument();
   }
   return <IconButton icon="task" label={t.tasks()} aria-pressed={isOpen} onClick={toggle} />;
 }

@@ -9,7 +9,7 @@ import {
 } from "../../../shared/conversation/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { apiFetch, useIdentity } from "../backend-access/index.ts";
-import { checkSession, enterAs, useLoggedOut } from "./login-state.ts";
+import { adoptSession, checkSession, useLoggedOut } from "./login-state.ts";
 import { t } from "./texts.ts";
 
 const CACHE_PREFIX = "quorvel-login-callback:";
@@ -60,7 +60,7 @@ async function exchangeLoginCallback(parameters: LoginCallback): Promise<LoginAn
 export async function signIn(obtain: () => LoginCallback | Promise<LoginCallback>): Promise<string | undefined> {
   try {
     const answer = await exchangeLoginCallback(await obtain());
-    if (answer.success && answer.userId) enterAs(answer.userId, answer.userName);
+    if (answer.success && answer.userId) adoptSession(answer.userId, answer.userName);
     // A used link doesn't matter to somebody who is signed in already.
     else if ((await checkSession()) !== "authenticated") return answer.message ?? t.failed();
     useLoggedOut.setState(false);

@@ -32,7 +32,7 @@ async function probeLoginState(): Promise<LoginProbeOutcome> {
 let latestCheck = 0;
 
 /** Takes over the session that the backend has just confirmed. */
-export function enterAs(userId: string, userName = ""): void {
+export function adoptSession(userId: string, userName = ""): void {
   latestCheck++;
   useIdentity.setState({ userId, userName });
   useLoginState.setState("authenticated");

@@ -10,7 +10,7 @@ import {
   Tag,
   TextInput,
 } from "../../ui-kit/index.ts";
-import { archiveThreads, deleteThreads, seekNext } from "../threads/index.ts";
+import { archiveThreads, deleteThreads, showNextMatch } from "../threads/index.ts";
 import { SHELVES } from "./shelves.ts";
 import styles from "./sidebar.module.css";
 import { select, stopFloating, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
@@ -38,7 +38,7 @@ function onSearchKey(event: KeyboardEvent): void {
   if (isComposing(event.nativeEvent)) return;
   if (event.key === "Escape" && !useSidebar.getState().query) stopFloating();
   else if (event.key === "Escape") useSidebar.setState({ query: "" });
-  if (event.key === "Enter") seekNext();
+  if (event.key === "Enter") showNextMatch();
 }
 
 function SearchTools() {

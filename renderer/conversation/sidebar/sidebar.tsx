@@ -13,7 +13,7 @@ import {
 } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS, usePath } from "../base/index.ts";
 import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
-import { leaveKeys, returnKeys } from "../desktop/index.ts";
+import { keepDocumentFocus, returnFocusToDocument } from "../desktop/index.ts";
 import { editsDocuments, goToDocuments } from "../documents/index.ts";
 import { VersionUpdate } from "../updates/index.ts";
 import { ListTools, SEARCH_BOX_ID } from "./list-tools.tsx";
@@ -103,7 +103,7 @@ export function Sidebar() {
   function fold() {
     setExpanded(!isExpanded);
     // A floating sidebar keeps the focus.
-    if (!useSidebar.getState().isNarrow) void returnKeys();
+    if (!useSidebar.getState().isNarrow) void returnFocusToDocument();
   }
   return (
     <CommandProvider source={useSidebar} commands={COMMANDS}>
@@ -114,7 +114,7 @@ export function Sidebar() {
           data-ui-modal=""
           aria-label={t.sidebar()}
           className={styles.sidebar}
-          onMouseDown={leaveKeys}
+          onMouseDown={keepDocumentFocus}
         >
           <div className={styles.top}>
             {isExpanded && <img src="/images/Lumaro.svg" alt="Lumaro" height={24} draggable={false} />}

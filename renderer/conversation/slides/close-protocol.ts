@@ -71,7 +71,7 @@ function carryOut(surface: SurfaceHandle, state: PptxCloseDialogState, action: P
  * Tells whether a close has failed permanently: the person can't return to the editor, and the remaining options may
  * not help either.
  */
-export function isBeyondHelp(state: PptxCloseDialogState): boolean {
+export function hasFailedPermanently(state: PptxCloseDialogState): boolean {
   return state.kind === "close-failed" && !state.failure.canReturnToEditor;
 }
 
@@ -96,7 +96,7 @@ async function askUntilDecided(surface: SurfaceHandle, first: PptxCloseDialogSta
         state = { kind: result.kind, reason: result.reason, cancellable: result.cancellable };
       } else {
         // Asking again would be useless, and the dialog covers the whole window.
-        if (isBeyondHelp(state) && isBeyondHelp(result)) return "retained";
+        if (hasFailedPermanently(state) && hasFailedPermanently(result)) return "retained";
         state = result;
       }
     }

@@ -85,7 +85,7 @@ export function isOwnDeck(surfaceId: string): boolean {
 }
 
 /** Moves one of the person's own presentations to a thread. */
-export function takeDeckIn(threadId: string, surfaceId: string, path: string): void {
+export function moveDeckToThread(threadId: string, surfaceId: string, path: string): void {
   change(threadId, { tabs: [...editorOf(threadId).tabs, { path, surfaceId, isOwn: true }], filePath: path });
   setRightPanelMode(threadId, "pptEditor", { userInitiated: true });
 }

@@ -6,7 +6,7 @@ import { navigateTo, stopAll, threadPath } from "../base/index.ts";
 import { closeFrontTab } from "../panel/index.ts";
 import { awaitAskedFile, followFiles, followPurges } from "../surfaces/index.ts";
 import { findThread } from "../threads/index.ts";
-import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
+import { closing, hasFailedPermanently, resumePendingClose } from "./close-protocol.ts";
 import { closeSurface } from "./closing.ts";
 import { deckPathOf, decksOf, forgetDecks, renameDeckTab, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { serveRelays } from "./relays.ts";
@@ -46,7 +46,7 @@ function showOpenDeck(surfaceId: string): void {
   awaitAskedFile();
 }
 
-function hear(event: SurfaceControlEvent): void {
+function handleEvent(event: SurfaceControlEvent): void {
   if (event.kind === "document-saved") {
     renameDeckTab(event.threadId, event.surface.surfaceId, event.path);
     void confirmPptxSaved(event);
@@ -64,7 +64,7 @@ function takeUpPendingCloses(): void {
   const host = useSurfaceHost.getState();
   for (const surface of host?.suspended === false ? host.surfaces : []) {
     const { pendingClose } = surface;
-    const isWaiting = pendingClose && pendingClose.kind !== "processing" && !isBeyondHelp(pendingClose);
+    const isWaiting = pendingClose && pendingClose.kind !== "processing" && !hasFailedPermanently(pendingClose);
     if (isWaiting && !closing.has(surface.surfaceId)) void ended(resumePendingClose(handleOf(surface)));
   }
 }
@@ -75,7 +75,7 @@ export function followSlides(): () => void {
   if (!control) return () => {};
   void ended(refreshSurfaces());
   return stopAll([
-    control.onEvent(hear),
+    control.onEvent(handleEvent),
     followFiles(slides, follow),
     useSurfaceHost.subscribe(takeUpPendingCloses),
     followPurges({ client: slides, surfacesOf: decksOf, close: closeSurface, forget: forgetDecks }),

@@ -9,7 +9,7 @@ import { addFirstModel, hasNoModel, useModels } from "../models/index.ts";
 import { uncoverConversation } from "../panel/index.ts";
 import { EDITOR_TEXTS, unaskedOpening } from "../surfaces/index.ts";
 import { createThread } from "../threads/index.ts";
-import { renameDeckTab, takeDeckIn, threadOfSurface } from "./deck-tabs.ts";
+import { moveDeckToThread, renameDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { openPptEditor } from "./opening.ts";
 import { pickSelection } from "./picked-selection.tsx";
 import { buildFactCheckPrompt, buildPresetPrompt, buildSelectionEditPrompt } from "./prompts.ts";
@@ -57,7 +57,7 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
   const outcome = await sendForSurface(threadId, surface, { ...message, idempotencyKey: requestId });
   if (!owner && outcome === "accepted") {
     const { path, title } = findSurface(surfaceId) ?? {};
-    takeDeckIn(threadId, surfaceId, path || title || t.untitled());
+    moveDeckToThread(threadId, surfaceId, path || title || t.untitled());
     navigateTo(threadPath(threadId));
   }
   return { accepted: null, refused: EDITOR_TEXTS.refused(), unknown: EDITOR_TEXTS.unconfirmed() }[outcome];

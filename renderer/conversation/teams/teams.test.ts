@@ -115,7 +115,7 @@ test("unchanged parts of a run keep their objects", () => {
 test.each([
   ["stopped", [{ type: "done", outcome: "stopped" }], undefined],
   ["given up by the page", [], { isStreaming: false }],
-] as const)("nobody is at work any more in a run that was %s", (_, events, change) => {
+] as const)("in a team's run that was %s, no member is shown as working", (_, events, change) => {
   const run = runOf({ ...replyTo([...BEGUN, ...events]), ...change });
   expect(run.status).toBe("interrupted");
   expect(run.members.map(({ status }) => status)).not.toContain("working");
@@ -147,6 +147,6 @@ test.each([
   [110, -1, [true, true, false]],
   [110, 2, [true, false, true]],
   [30, 2, [false, false, false]],
-])("in %d px, with number %d picked, these names fit: %j", (room, picked, fits) =>
+])("in %d px, with the member %d selected, the names that fit are: %j", (room, picked, fits) =>
   expect(fittingNames(room, [40, 60, 50], picked)).toEqual(fits),
 );

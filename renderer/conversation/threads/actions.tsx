@@ -8,7 +8,7 @@ import { reportErrorToast } from "../notices/index.ts";
 import { startSharing } from "../picked-messages/index.ts";
 import { openBeside, shownThreadIds } from "./split-view.ts";
 import { t } from "./texts.ts";
-import { changeThread, findThread, hearOfThread, keepAnswer, useThreadList } from "./thread-list.ts";
+import { changeThread, findThread, keepAnswer, updateThread, useThreadList } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
 /** Carries out an action on each thread, and returns the ids for which that has worked. */
@@ -98,7 +98,7 @@ export async function purgeThreads(ids: readonly string[]): Promise<void> {
   const message = <PurgeMessage ids={ids} />;
   if (!(await confirm({ title, message, confirmLabel: t.purge(), danger: true }))) return;
   const done = await forEach(ids, (id) => callBackend("purgeThread", { params: { id } }));
-  for (const id of done) hearOfThread(id, undefined);
+  for (const id of done) updateThread(id, undefined);
   leave(done);
 }
 

@@ -7,7 +7,7 @@ import { notifyUser } from "../notices/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
 import { shownThreadIds, useSplitView } from "./split-view.ts";
 import { t } from "./texts.ts";
-import { findThread, hearOfThread, keepAnswer, loadThreads, useThreadList } from "./thread-list.ts";
+import { findThread, keepAnswer, loadThreads, updateThread, useThreadList } from "./thread-list.ts";
 import { threadTitle } from "./title.ts";
 
 const marked = new WeakSet<Thread>();
@@ -23,7 +23,7 @@ function markShownThreadsRead(): void {
 
 function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
   const hasNewReply = thread.unreadCount > (findThread(thread.id)?.unreadCount ?? thread.unreadCount);
-  hearOfThread(thread.id, thread);
+  updateThread(thread.id, thread);
   // A turn that is still running has asked a question, for which there is a separate notification.
   if (!hasNewReply || thread.runStatus === "running" || thread.deletedAt !== undefined) return;
   const failed = thread.runStatus === "error";
@@ -43,7 +43,7 @@ export function followThreads(): () => void {
     () => document.removeEventListener("visibilitychange", markShownThreadsRead),
     registerReconnectCallback(loadThreads),
     onSocketEvent("thread_updated", onThreadUpdated),
-    onSocketEvent("thread_purged", ({ threadId }) => hearOfThread(threadId, undefined)),
+    onSocketEvent("thread_purged", ({ threadId }) => updateThread(threadId, undefined)),
     useThreadList.subscribe(markShownThreadsRead),
     usePath.subscribe(markShownThreadsRead),
     useSplitView.subscribe(markShownThreadsRead),

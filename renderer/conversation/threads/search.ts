@@ -15,7 +15,7 @@ export const NO_FINDING: Finding = { search: "", found: new Map(), step: 0 };
 
 export const useFinding = create(() => NO_FINDING);
 
-export function seekNext(): void {
+export function showNextMatch(): void {
   useFinding.setState(({ step }) => ({ step: step + 1 }));
 }
 

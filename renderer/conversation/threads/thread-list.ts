@@ -40,7 +40,7 @@ function record(id: string, thread: Thread | undefined, asOf: number): void {
 }
 
 /** Takes over a thread's reported state. It is undefined if the thread was deleted for good. */
-export function hearOfThread(id: string, thread: Thread | undefined): void {
+export function updateThread(id: string, thread: Thread | undefined): void {
   record(id, thread, ++clock);
   publish();
 }

@@ -60,7 +60,7 @@ test("all invalid fields show their errors at the same time", () => {
   expect(problemsOf({ ...form, title: "长".repeat(201) }).title).toBe("标题不能超过200字");
 });
 
-test("a changed wish keeps the pictures that are left, and new ones travel as files", async () => {
+test("a changed wish keeps the pictures that weren't removed, and new ones are uploaded", async () => {
   const wish = normalizeWish(WISH);
   const [first] = wishFormOf(wish).pictures;
   const pictures = [first ?? { id: "" }, ...["a.png", "b.png"].map((name) => ({ file: new File([name], name) }))];
@@ -93,7 +93,7 @@ test("fields that are missing in the service's answers are taken from the reques
   expect(await boostWish("w", { action: "unboost" })).toEqual({ boosted: false, boostCount: 7 });
 });
 
-test("choosing the status that a wish has sends nothing", async () => {
+test("choosing a wish's present status sends no request", async () => {
   expect(await applyWishStatusChange(normalizeWish(WISH), { status: "planned" })).toBeUndefined();
   expect(network).not.toHaveBeenCalled();
 });

@@ -1,4 +1,4 @@
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import { type Device, selectObject } from "../gdi/device.ts";
 import { decodeDib } from "../gdi/dib.ts";
 import {
@@ -38,7 +38,7 @@ function readExtendedPen(data: Reader): Pen {
 
 const createPatternBrush = creating((data) =>
   patternBrush(
-    unlessBroken(() => {
+    readIfComplete(() => {
       const dib = readRecordDib(data.skip(4));
       return dib && decodeDib(dib);
     }),

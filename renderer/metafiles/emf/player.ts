@@ -1,5 +1,5 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import { createDevice, type Device } from "../gdi/device.ts";
 import { chain, scaling, translation } from "../matrix.ts";
 import { createPlusPlayer, playPlusComment } from "../plus/player.ts";
@@ -36,7 +36,7 @@ export async function playEmf(job: Job, file: Reader): Promise<Bitmap | null> {
     // Offsets within a record are measured from its start, so the reader includes the record's head.
     const record = file.part(size).skip(RECORD_HEAD);
     const steps = plus.hasTheCanvas ? SETTING_STEPS : ALL_STEPS;
-    const pending = unlessBroken(() =>
+    const pending = readIfComplete(() =>
       type === EMR.COMMENT ? playPlusComment(plus, record) : steps[type]?.(device, record),
     );
     if (pending instanceof Promise) await pending;

@@ -1,4 +1,4 @@
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import { fromGlyphIndices } from "../fonts.ts";
 import type { Device } from "../gdi/device.ts";
 import { decodeText, drawText } from "../gdi/text.ts";
@@ -16,7 +16,7 @@ function extTextOut(isWide: boolean): Step<Device> {
     const at = readPair(data.skip(28));
     const [count = 0, textOffset = 0, options = 0] = data.list("u32", 3);
     const box = options & ETO_NO_RECT ? undefined : readBox(data);
-    const advances = unlessBroken(() => {
+    const advances = readIfComplete(() => {
       const [offset, stride] = [data.u32(), options & ETO_PDY ? 2 : 1];
       return offset
         ? data

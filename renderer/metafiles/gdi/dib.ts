@@ -1,6 +1,6 @@
 /** Device-independent bitmaps. */
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import type { Reader } from "../reader.ts";
 import type { MetafileHost } from "../target.ts";
 
@@ -131,6 +131,6 @@ export function toBitmap(host: MetafileHost, { width, height, data }: Pixels): B
 export async function dibBitmap(host: MetafileHost, dib: Dib, withAlpha = false): Promise<Bitmap | undefined> {
   if (dib.compression === BI_JPEG || dib.compression === BI_PNG)
     return host.decodeImage(dib.bits).catch(() => undefined);
-  const pixels = unlessBroken(() => decodeDib(dib, withAlpha));
+  const pixels = readIfComplete(() => decodeDib(dib, withAlpha));
   return pixels && toBitmap(host, pixels);
 }

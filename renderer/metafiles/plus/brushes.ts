@@ -1,5 +1,5 @@
 import type { Context2D } from "../../../pptx-runtime/paint/index.ts";
-import { clamp, maxOf, unlessBroken } from "../../../shared/index.ts";
+import { clamp, maxOf, readIfComplete } from "../../../shared/index.ts";
 import { IDENTITY, type Matrix, readMatrix } from "../matrix.ts";
 import type { Reader } from "../reader.ts";
 import { emfPlusColor, parseEmfPlusPath, readPoints, readRect } from "./values.ts";
@@ -50,7 +50,7 @@ export function parseEmfPlusBrushObject(data: Reader): PlusBrush {
   const parse = { 1: () => solidBrush(data.skip(4).u32()), 3: () => pathGradient(data), 4: () => linearGradient(data) }[
     type
   ];
-  return (parse && unlessBroken(parse)) ?? FALLBACK;
+  return (parse && readIfComplete(parse)) ?? FALLBACK;
 }
 
 function isVersionWord(word: number): boolean {
@@ -95,7 +95,7 @@ function readStops(data: Reader, flags: number, start: number, end: number): Sto
         : data.list("f32", count).map((share) => mixed(start, end, share));
     return colors.map((argb, index) => ({ offset: clamp(offsets[index] ?? 0, 0, 1), argb }));
   };
-  const stops = flags & (HAS_PRESET_COLORS | HAS_BLEND_FACTORS) ? unlessBroken(blend) : undefined;
+  const stops = flags & (HAS_PRESET_COLORS | HAS_BLEND_FACTORS) ? readIfComplete(blend) : undefined;
   return (
     stops?.sort((one, other) => one.offset - other.offset) ?? [
       { offset: 0, argb: start },
@@ -138,7 +138,7 @@ export function parseEmfPlusPen(data: Reader): PlusPen {
   data.skip(4 * word(0x400));
   data.skip(word(0x800));
   data.skip(word(0x1000));
-  const { color } = unlessBroken(() => parseEmfPlusBrushObject(data)) ?? FALLBACK;
+  const { color } = readIfComplete(() => parseEmfPlusBrushObject(data)) ?? FALLBACK;
   const dashes = custom.length > 0 ? custom : (DASH_STYLES[style] ?? []);
   return { kind: "plus-pen", color, width, dashes, cap: CAPS[cap] ?? "butt", join: JOINS[join] ?? "miter" };
 }

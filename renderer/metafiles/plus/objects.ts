@@ -1,5 +1,5 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import { type ClipRegion, COMBINE_MODES, combineClipRegions, EMPTY_SHAPE } from "../clip.ts";
 import type { Typeface } from "../fonts.ts";
 import { toBitmap } from "../gdi/dib.ts";
@@ -102,7 +102,7 @@ function parseRegionNode(data: Reader, depth = 0): ClipRegion {
   if (type === NODE_RECT) return [{ outline: rectangle(readRect(data)), fillRule: "evenodd" }];
   if (type === NODE_PATH) {
     const path = data.part(data.i32());
-    const outline = unlessBroken(() => parseEmfPlusPath(path));
+    const outline = readIfComplete(() => parseEmfPlusPath(path));
     return [outline ? { outline, fillRule: "evenodd" } : EMPTY_SHAPE];
   }
   if (type !== NODE_EMPTY) console.warn(`parseRegionNode: unknown node type 0x${type.toString(16)}`);

@@ -1,4 +1,4 @@
-import { sumOf, unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete, sumOf } from "../../../shared/index.ts";
 import { IDENTITY, type Matrix } from "../matrix.ts";
 import { Reader } from "../reader.ts";
 import { mayPlayOn, type Target } from "../target.ts";
@@ -31,10 +31,10 @@ async function playRecords(graphics: Graphics, records: Reader): Promise<void> {
     const [type, flags, size] = [records.u16(), records.u16(), records.u32() - RECORD_HEAD];
     if (size < 0 || size > records.skip(4).left) return;
     const data = records.part(size);
-    if (type === PLUS.Header) graphics.dpi = unlessBroken(() => data.skip(8).u32()) || graphics.dpi;
+    if (type === PLUS.Header) graphics.dpi = readIfComplete(() => data.skip(8).u32()) || graphics.dpi;
     // After this record, the classic records are also drawn until the next EMF+ record.
     graphics.hasTheCanvas = type !== PLUS.GetDC;
-    const pending = unlessBroken(() => STEPS[type]?.(graphics, data, flags));
+    const pending = readIfComplete(() => STEPS[type]?.(graphics, data, flags));
     if (pending instanceof Promise) await pending;
   }
 }

@@ -1,4 +1,4 @@
-import { sumOf, unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete, sumOf } from "../../../shared/index.ts";
 import type { Rect } from "../outline.ts";
 import type { Reader } from "../reader.ts";
 import { META } from "./record-types.ts";
@@ -61,7 +61,7 @@ function firstWindow(records: Reader): Rect {
     if (!found.get(type))
       found.set(
         type,
-        unlessBroken(() => data.list("i16", 2)),
+        readIfComplete(() => data.list("i16", 2)),
       );
   }
   const [[y = 0, x = 0], [h, w]] = [found.get(META.SETWINDOWORG) ?? [], found.get(META.SETWINDOWEXT) ?? []];
@@ -94,7 +94,7 @@ function spanOf(data: Reader): number[] {
 function drawnBounds(records: Reader): Rect {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const [type, data] of wmfRecords(records.at(0))) {
-    const points = unlessBroken(() => REACHES[type]?.(data)) ?? [];
+    const points = readIfComplete(() => REACHES[type]?.(data)) ?? [];
     for (let at = 0; at + 1 < points.length; at += 2) {
       const [x = 0, y = 0] = [points[at], points[at + 1]];
       [left, right, top, bottom] = [Math.min(left, x), Math.max(right, x), Math.min(top, y), Math.max(bottom, y)];

@@ -1,5 +1,5 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import { createDevice, type Device, MM_ANISOTROPIC } from "../gdi/device.ts";
 import { IDENTITY } from "../matrix.ts";
 import type { Reader, Steps } from "../reader.ts";
@@ -30,7 +30,7 @@ export async function playWmf(job: Job, file: Reader): Promise<Bitmap | null> {
   };
   for (const [type, data] of wmfRecords(file.at(header.headerSize))) {
     if (!mayPlayOn(target)) break;
-    const pending = unlessBroken(() => STEPS[type]?.(device, data));
+    const pending = readIfComplete(() => STEPS[type]?.(device, data));
     if (pending instanceof Promise) await pending;
   }
   return canvas;

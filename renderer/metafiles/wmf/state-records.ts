@@ -1,4 +1,4 @@
-import { unlessBroken } from "../../../shared/index.ts";
+import { readIfComplete } from "../../../shared/index.ts";
 import {
   clipByRect,
   type Device,
@@ -40,7 +40,7 @@ function creating(read: (data: Reader) => GdiObject): Step<Device> {
   return ({ objects }, data) => {
     let index = 0;
     while (objects.has(index)) index++;
-    objects.set(index, unlessBroken(() => read(data)) ?? OTHER);
+    objects.set(index, readIfComplete(() => read(data)) ?? OTHER);
   };
 }
 
@@ -73,7 +73,7 @@ export const STATE_STEPS: Steps<Device> = {
     color: readColor(data.skip(2)),
   })),
   [META.CREATEBRUSHINDIRECT]: creating((data) => logicalBrush(data.u16(), readColor(data), data.u16())),
-  [META.DIBCREATEPATTERNBRUSH]: creating((data) => patternBrush(unlessBroken(() => decodeDib(readDib(data.at(4)))))),
+  [META.DIBCREATEPATTERNBRUSH]: creating((data) => patternBrush(readIfComplete(() => decodeDib(readDib(data.at(4)))))),
   [META.CREATEPATTERNBRUSH]: creating(() => patternBrush(undefined)),
   [META.CREATEFONTINDIRECT]: creating((data) =>
     readFont(data, "i16", (charset) => decodeText(data.take(Math.min(data.left, FACE_NAME_LENGTH)), charset).text),

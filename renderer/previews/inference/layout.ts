@@ -2,7 +2,7 @@ import { type EdgeLabel, Graph, type GraphLabel, layout, type NodeLabel, type Po
 import { clamp, sumOf } from "../../../shared/index.ts";
 import type { InferenceEdge, InferenceGraph, InferenceNode } from "../../../shared/reports/index.ts";
 
-/** These values must match the style sheet. */
+/** The sizes of the graph's boxes, which must match the style sheet. */
 const NODE = { width: 220, padding: 12, citationHeight: 68, fontSize: 13, lineHeight: 20, maxLines: 8 };
 const LABELS = { nearX: 96, nearY: 20, step: 22 };
 

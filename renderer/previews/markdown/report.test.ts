@@ -118,7 +118,7 @@ test("the mark of an inference includes the punctuation after it", () => {
   }
 });
 
-test("the header of a file is no heading, and two rules are no header", () => {
+test("front matter isn't read as a heading, and text between two horizontal rules isn't read as front matter", () => {
   const headings = (source: string) => elements(prepareReport(source).tree, "h2").map(textOf);
   expect(headings("---\nname: review\ndescription: 评估\n---\n\n## 步骤")).toEqual(["步骤"]);
   expect(headings("---\n\n结论\n---\n")).toEqual(["结论"]);

@@ -1,7 +1,7 @@
 /** Prepares a Word document for rendering, or returns only its text if the rendering would take too long. */
 import { zipSync } from "fflate";
 import { inflateEntry, type ListedEntry, listZip } from "../../../ooxml/portable.ts";
-import { spelledOut } from "../../../ooxml/word/portable.ts";
+import { preparedParts } from "../../../ooxml/word/portable.ts";
 import { errorCode, MIB, sumOf } from "../../../shared/index.ts";
 
 /** A document that can't be read is returned unchanged. Rendering it will report the error. */
@@ -62,7 +62,7 @@ async function spelledOutFile(entries: ReadonlyMap<string, ListedEntry>): Promis
   const parts = await Promise.all(
     Array.from(entries, async ([path, entry]) => [path, await inflateEntry(entry)] as const),
   );
-  return zipSync(Object.fromEntries(spelledOut(new Map(parts))), { level: 0 });
+  return zipSync(Object.fromEntries(preparedParts(new Map(parts))), { level: 0 });
 }
 
 /**

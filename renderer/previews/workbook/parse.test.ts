@@ -33,7 +33,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it("ends a worker whose formulas have no end, and shows the workbook without their results", async () => {
+it("stops a worker whose formulas take too long, and shows the workbook without their results", async () => {
   const parsed = parseWorkbook(Promise.resolve(new ArrayBuffer(8)), "a.xlsx", new AbortController().signal);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await parsed).toBe(PREVIEW);
@@ -54,7 +54,7 @@ it("has a worker ready for the next file, and ends it if none comes", async () =
   expect(StuckWorker.all.every(({ isEnded }) => isEnded)).toBe(true);
 });
 
-it("ends its worker, and starts no other, once nobody waits for it", async () => {
+it("stops its worker and starts no other when the preview is closed", async () => {
   const reader = new AbortController();
   const parsed = parseWorkbook(Promise.resolve(new ArrayBuffer(8)), "a.xlsx", reader.signal);
   reader.abort(new Error("closed"));

@@ -13,7 +13,7 @@ test("an object literal is read as data", () => {
 });
 
 test.each(["{a: () => 1}", "{a: f(1)}", "{a: `x`}", "{a: window}", "{a: 'open}", "{a: '\\u12'}", "[1]"])(
-  "%s is no option",
+  "%s isn't read as chart options",
   (text) => {
     expect(readChartOption(text)).toBeUndefined();
   },
@@ -29,7 +29,7 @@ test.each([
   expect(legend !== undefined && !JSON.stringify(legend).includes("false")).toBe(isShown);
 });
 
-test("nothing in an option becomes HTML or a link", () => {
+test("HTML and links in chart options are removed", () => {
   const tooltip = { renderMode: "html", formatter: "{b}<br/><img onerror=x>" };
   const hostile = {
     title: { link: "javascript:x" },

@@ -11,7 +11,7 @@ interface DrawnIconProps {
   readonly kind?: string;
 }
 
-/** An icon that pictures what happens. Line icons would only be signs for it. */
+/** A drawing of an effect. Line icons couldn't show what happens. */
 export function DrawnIcon({ size, children, kind }: DrawnIconProps) {
   return (
     <span className={styles.effect} data-kind={kind}>

@@ -1,10 +1,10 @@
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   editor,
   editSlide,
   FIT_WIDTH,
+  holdingKeys,
   type Point,
   selectWithKeys,
   settle,
@@ -76,7 +76,7 @@ export const duplicateSelection: EditorCommand = {
   inTextFields: "formatted",
   ...ON_TOP_LEVEL,
   run: ({ selectedIds }) =>
-    beforeNextKeys(async () => {
+    holdingKeys(async () => {
       const earlier = underWay?.asked === selectedIds ? underWay.copies : settle().then(() => selectedIds);
       const turn = { asked: selectedIds, copies: earlier.then(duplicateOnwards) };
       underWay = turn;

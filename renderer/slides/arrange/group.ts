@@ -1,10 +1,10 @@
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   type EditorState,
   editor,
   editSlide,
+  holdingKeys,
   isShape,
   selectedNode,
   selectedNodes,
@@ -39,7 +39,7 @@ export const group: EditorCommand = {
     state.selectedIds.length > 1 &&
     selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
   whyUnavailable: t.selectGroupable,
-  run: (state) => beforeNextKeys(() => groupSelection(state)),
+  run: (state) => holdingKeys(() => groupSelection(state)),
 };
 
 function isDiagram(state: EditorState): boolean {
@@ -67,5 +67,5 @@ export const ungroup: EditorCommand = {
   keys: ["Mod+Shift+G"],
   enabled: (state) => ON_TOP_LEVEL.enabled(state) && selectedNode(state)?.type === "group" && !isDiagram(state),
   whyUnavailable: (state) => (isDiagram(state) ? t.diagramStays() : t.selectGroup()),
-  run: (state) => beforeNextKeys(() => ungroupSelection(state)),
+  run: (state) => holdingKeys(() => ungroupSelection(state)),
 };

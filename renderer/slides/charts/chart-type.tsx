@@ -2,15 +2,7 @@
 import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { keysAwaiting, showDialog } from "../../ui-kit/index.ts";
 import { insertContent } from "../arrange/index.ts";
-import {
-  api,
-  beforeNextKeys,
-  type EditorCommand,
-  editor,
-  ON_SLIDE,
-  selectWithKeys,
-  setStatus,
-} from "../editor/index.ts";
+import { api, type EditorCommand, editor, holdingKeys, ON_SLIDE, selectWithKeys, setStatus } from "../editor/index.ts";
 import { isPie } from "./kinds.ts";
 import { VARIED_SCHEME, withoutPointColors } from "./point-colors.ts";
 import { sampleChartData } from "./sample-data.ts";
@@ -33,7 +25,7 @@ export const insertChart: EditorCommand = {
   ...ON_SLIDE,
   async run() {
     const kind = await askForKind();
-    if (kind) await beforeNextKeys(() => addChart(kind));
+    if (kind) await holdingKeys(() => addChart(kind));
   },
 };
 

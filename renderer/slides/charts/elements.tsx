@@ -1,4 +1,4 @@
-/** What a chart shows besides its data. */
+/** The optional elements of a chart, such as its title, legend and gridlines. */
 import { useState } from "react";
 import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, defineMessages, Field, type RibbonGroup, showDialog, TextInput } from "../../ui-kit/index.ts";

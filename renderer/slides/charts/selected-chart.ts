@@ -56,7 +56,7 @@ export function onChart(suits: (kind: ChartKind) => boolean = () => true) {
   };
 }
 
-/** Makes the `run` of a command from what it does to the chart. */
+/** Converts a function that changes a chart to the `run` of a command. */
 export function withTarget(act: (target: ChartTarget) => unknown) {
   return (state: EditorState) => {
     const target = targetOf(state);

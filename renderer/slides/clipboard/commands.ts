@@ -1,4 +1,4 @@
-/** Cut, copy and paste go where the person is: to a text, to the selected elements, or to the strip's slides. */
+/** Cut, copy and paste apply to the text with the focus, the selected elements, or the slides in the strip. */
 import { isTextField, type RibbonGroup } from "../../ui-kit/index.ts";
 import { api, canEditSlide, type EditorCommand, type EditorState, hasSelection, isTyping } from "../editor/index.ts";
 import { formatPainter } from "../text/index.ts";

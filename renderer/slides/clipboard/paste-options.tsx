@@ -6,7 +6,7 @@ import { pictureOfFile } from "../drawing/index.ts";
 import { currentSlide, editor, selectedNode } from "../editor/index.ts";
 import { insertPicture } from "../pictures/index.ts";
 import { insertCopiedCells } from "../tables/index.ts";
-import { copiedCells, type PasteTaker, takePastes } from "../text/index.ts";
+import { copiedCells, type PasteHandler, setPasteHandler } from "../text/index.ts";
 import { inTurn } from "../whole-slides/index.ts";
 import { PASTE_MODES } from "./commands.ts";
 import { dismissPasteOptions, type PasteMode, pasteCopied, repasteSlides, useLastPaste } from "./paste.ts";
@@ -14,7 +14,7 @@ import styles from "./paste-options.module.css";
 import { t } from "./texts.ts";
 
 /** Takes pastes that are meant for the slide, although the caret is in a text. */
-const pasteIntoText: PasteTaker = (data, isTextEmpty) => {
+const pasteIntoText: PasteHandler = (data, isTextEmpty) => {
   const state = editor.getState();
   const slide = currentSlide(state);
   if (state.master || !slide) return undefined;
@@ -72,7 +72,7 @@ function PasteOptionsFloater({ mode, count, className }: Placed & { mode: PasteM
 
 /** Removes the button when the person goes on to another slide, for the life of the page. */
 export function followPastes(): void {
-  takePastes(pasteIntoText);
+  setPasteHandler(pasteIntoText);
   editor.subscribe((state, previous) => {
     const slideOf = ({ documentKey, slides, current }: typeof state) => `${documentKey}/${slides[current]?.slideId}`;
     if (slideOf(state) !== slideOf(previous)) dismissPasteOptions();

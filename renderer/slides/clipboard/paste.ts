@@ -2,13 +2,13 @@ import { create } from "zustand";
 import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import {
   api,
-  beforeNextKeys,
   currentSlide,
   type EditorState,
   editDeck,
   editor,
   editSlide,
   FIT_WIDTH,
+  holdingKeys,
   namingIn,
   reportFailure,
   selectedSlideIndices,
@@ -37,7 +37,7 @@ export const dismissPasteOptions = () => useLastPaste.setState(null, true);
 
 const TEXT_BOX = { wPx: 400, hPx: 80 };
 
-export const pasteClipboard = () => beforeNextKeys(pasteNext);
+export const pasteClipboard = () => holdingKeys(pasteNext);
 
 async function pasteNext(): Promise<void> {
   let text: string | undefined;

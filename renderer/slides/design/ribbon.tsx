@@ -72,7 +72,7 @@ const themeGallery: RibbonGallery<EditorState> = {
 
 const THEMES_GROUP: RibbonGroup<EditorState> = { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] };
 
-/** The groups for what is set for all slides alike. They are also shown in the master view. */
+/** The groups with settings that apply to all slides. They are also shown in the master view. */
 export const THEME_GROUPS: readonly RibbonGroup<EditorState>[] = [
   THEMES_GROUP,
   { id: "themeParts", label: t.customize, icon: "palette", items: [colorSchemes, slideSizeMenu] },

@@ -1,4 +1,4 @@
-/** Lets an audit see what slides look like, in small pictures of them. */
+/** Gives an audit small pictures of slides. */
 import type { PaintPage } from "../../../pptx-runtime/analysis/index.ts";
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { paintDecodedSlide } from "../../../pptx-runtime/paint/index.ts";

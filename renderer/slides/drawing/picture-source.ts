@@ -1,4 +1,4 @@
-/** Pictures in the form in which edits take them. */
+/** Prepares pictures for edits. */
 import { MAX_RESOURCE_BYTES, pictureMediaType } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError, MIB } from "../../../shared/index.ts";
 import { runtime, upload } from "../editor/index.ts";

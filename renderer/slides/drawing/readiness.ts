@@ -1,4 +1,4 @@
-/** A slide can be painted at once, but looks right only when its pictures and its fonts have arrived. */
+/** Waits for the pictures and fonts of slides. Without them, a slide can be painted, but looks wrong. */
 import { useLayoutEffect, useReducer } from "react";
 import { collectSlideImageUrls } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/render/portable.ts";
@@ -49,7 +49,7 @@ export function useDrawingRevision(slide: RenderSlide | undefined, isSmall = fal
   return revision;
 }
 
-/** One key for each family and style that the slide's text is drawn in. */
+/** The fonts of a slide's text, with a key for each family and style. */
 function facesOf({ nodes }: RenderSlide): Set<string> {
   const faces = new Set<string>();
   const add = ({ fontFamily = "", bold = false, italic = false }) => faces.add(`${fontFamily}|${bold}|${italic}`);

@@ -1,4 +1,4 @@
-/** Naming elements to people, and finding them again after the document has changed. */
+/** Describes elements to people, and finds them again after the document has changed. */
 import { lineText, type RenderNode, type RenderSlide, type TextLayout } from "../../../pptx-runtime/render/portable.ts";
 import { allNodes, isShape } from "./nodes.ts";
 

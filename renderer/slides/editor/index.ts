@@ -5,7 +5,7 @@ export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } 
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";
 export { type ElementReference, elementTextSummary, resolveElementReference } from "./element-references.ts";
 export { announceReady, followDocument } from "./follow-document.ts";
-export { awaitedCommands, beforeNextKeys, isCommandAwaited } from "./next-keys.ts";
+export { awaitedCommands, holdingKeys, isCommandAwaited } from "./next-keys.ts";
 export {
   boundsOfFrames,
   boundsOfPoints,
@@ -25,7 +25,7 @@ export { allNodes, directionOf, findNode, groupIdOf, isShape, presentId, updateN
 export { ON_SLIDE } from "./on-slide.ts";
 export { knownId, newProjectedId } from "./projected-ids.ts";
 export { type Projection, projectEdit } from "./projection.ts";
-export { reportFailure, sayWhyNot, setStatus } from "./reporting.ts";
+export { reportFailure, setStatus, showReason } from "./reporting.ts";
 export {
   canEditSlide,
   currentSlide,

@@ -4,7 +4,7 @@
  */
 import { createStore } from "zustand";
 
-/** Where a command leads: to a selection on the slide, or to another text. */
+/** The target of a command: a selection on the slide, or another text. */
 type Destination = "slide" | "text";
 
 export const awaitedCommands = createStore<readonly { readonly next: Destination }[]>(() => []);
@@ -14,7 +14,7 @@ export function isCommandAwaited(): boolean {
 }
 
 /** Runs a command that decides what is selected or typed in. Keys that are pressed meanwhile are meant for that. */
-export async function beforeNextKeys<Result>(
+export async function holdingKeys<Result>(
   command: () => Promise<Result>,
   next: Destination = "slide",
 ): Promise<Result> {

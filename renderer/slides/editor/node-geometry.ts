@@ -1,4 +1,4 @@
-/** Where a node lies on its slide, through the groups around it. */
+/** Calculates the position of a node on its slide, including the groups that contain it. */
 import type { PxRect, RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { maxOf, minOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 

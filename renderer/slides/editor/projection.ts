@@ -1,4 +1,4 @@
-/** Edits that are drawn before they are sent, so that they are felt at once. */
+/** Draws edits before they are sent, so that people see them at once. */
 import type { DirectMutationAck, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { applySlide } from "./deck.ts";
 import { finishCommand } from "./edits.ts";

@@ -59,7 +59,7 @@ export function reportFailure(failure: unknown): void {
 }
 
 /** Tells why a key has no effect just now. */
-export function sayWhyNot(reason: string): void {
+export function showReason(reason: string): void {
   setStatus(reason);
   toast(reason);
 }

@@ -1,4 +1,4 @@
-/** What the person is working on, read off the state. */
+/** Returns the selected slides and elements from the editor's state. */
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/index.ts";
 import { findNode, groupIdOf } from "./nodes.ts";
 import { type EditorState, editor } from "./store.ts";
@@ -18,7 +18,7 @@ export function indexOfCurrentThen(then: EditorState): number | undefined {
   return index >= 0 && documentKey === then.documentKey ? index : undefined;
 }
 
-/** What is on the stage: the current slide, or the master or layout that is being edited. */
+/** The slide on the stage: the current one, or the master or layout that is being edited. */
 export function shownSlide(state: EditorState): RenderSlide | undefined {
   return state.master ? state.master.items[state.master.index]?.slide : currentSlide(state);
 }

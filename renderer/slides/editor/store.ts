@@ -1,4 +1,4 @@
-/** What the editor knows. The document itself lives in the main process; here are only its slides as drawn. */
+/** The state of the editor. The document is in the main process, and the page only has its slides as drawn. */
 import { createStore, useStore } from "zustand";
 import type {
   AnimationItem,
@@ -17,7 +17,7 @@ export const FIT_WIDTH = { fitWidthPx: RENDER_FIT_WIDTH_PX } as const;
 
 export type Pane = "format" | "background" | "animations" | "comments" | "ai";
 
-/** What a press on the stage begins. */
+/** The tool that determines what a press on the stage does. */
 export type Tool =
   | { readonly kind: "select" }
   /** `shape` is "textbox", a kind of line or the name of a preset. */
@@ -47,7 +47,7 @@ export interface EditorState {
   readonly slides: readonly RenderSlide[];
   readonly size: SizeEmu;
   readonly sections: readonly SectionInfo[];
-  /** Which of the Design tab's themes the current slide has. Known while that tab shows. */
+  /** The theme of the current slide in the gallery. Only known while the Design tab is visible. */
   readonly themeId: string | undefined;
   readonly layouts: readonly Layout[];
   readonly defaultFont: string | null;
@@ -84,9 +84,9 @@ export interface EditorState {
   /** Whether new animations take a text one paragraph at a time. */
   readonly animByParagraph: boolean;
 
-  /** How many screen pixels a pixel of the slide takes. */
+  /** The size of a slide's pixel in screen pixels. */
   readonly zoom: number;
-  /** Whether the zoom follows the room that the stage has. */
+  /** Whether the zoom is fitted to the size of the stage. */
   readonly fitsWindow: boolean;
   readonly showsNotes: boolean;
   readonly showsOutline: boolean;

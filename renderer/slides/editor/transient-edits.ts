@@ -1,4 +1,4 @@
-/** What the person has done that the document does not hold yet: text being typed, and edits on their way. */
+/** Keeps track of edits that aren't in the document yet: text that is being typed, and requests under way. */
 import { reportFailure } from "./reporting.ts";
 
 /**

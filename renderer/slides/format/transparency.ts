@@ -1,4 +1,4 @@
-/** People see a colour and its transparency apart; the document holds them as one "#RRGGBBAA". */
+/** Converts between "#RRGGBBAA", as in the document, and a separate colour and transparency, as people see them. */
 import { hexAlpha } from "../../../pptx-runtime/render/portable.ts";
 
 export function opaque(color: string): string {

@@ -1,7 +1,7 @@
 /** The editor's screen: the ribbon on top, the strip, the stage with its notes and a pane, the status bar below. */
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
 import { AiButton } from "../ai/index.ts";
-import { editor, reportFailure, sayWhyNot, useEditor } from "../editor/index.ts";
+import { editor, reportFailure, showReason, useEditor } from "../editor/index.ts";
 import { newBlank } from "../files/opening.ts";
 import { Notes } from "../notes/notes.tsx";
 import { RecordingBar } from "../pictures/index.ts";
@@ -21,7 +21,7 @@ export function Editor() {
   const startBlank = () => Promise.resolve(newBlank.run(editor.getState())).catch(reportFailure);
   if (!hasDocument) return <OpenErrorScreen onNewBlank={startBlank} />;
   return (
-    <CommandProvider source={editor} commands={COMMANDS} onError={reportFailure} onUnavailable={sayWhyNot}>
+    <CommandProvider source={editor} commands={COMMANDS} onError={reportFailure} onUnavailable={showReason}>
       <div className={styles.editor}>
         <EditorRibbon />
         <Workspace />

@@ -1,4 +1,4 @@
-/** What the main process asks of the editor. */
+/** Answers the requests of the main process to the editor. */
 import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, isAvailable, isTextField, showDialog, textIn } from "../../ui-kit/index.ts";
@@ -6,7 +6,7 @@ import { followTiming } from "../animations/index.ts";
 import { followPastes } from "../clipboard/index.ts";
 import { followThemeInUse } from "../design/index.ts";
 import { slideToCanvas, syncDocumentFonts } from "../drawing/index.ts";
-import { api, editor, reportFailure, runtime, sayWhyNot } from "../editor/index.ts";
+import { api, editor, reportFailure, runtime, showReason } from "../editor/index.ts";
 import { followAutoSave } from "../files/autosave.ts";
 import { saveDocument } from "../files/saving.ts";
 import { stepInField } from "../history/commands.ts";
@@ -51,7 +51,7 @@ async function runMenuCommand(name: MenuCommand): Promise<unknown> {
   if (!command || document.querySelector("[data-ui-dialog]")) return;
   if (isAvailable(command, state)) return command.run(state);
   const { whyUnavailable } = command;
-  if (whyUnavailable) sayWhyNot(textIn(whyUnavailable, state));
+  if (whyUnavailable) showReason(textIn(whyUnavailable, state));
 }
 
 async function snapshot(slide: RenderSlide) {

@@ -6,11 +6,11 @@ import { defineMessages, SegmentedControl } from "../../ui-kit/index.ts";
 import { type PictureSource, pictureOfCanvas } from "../drawing/index.ts";
 import {
   api,
-  beforeNextKeys,
   currentSlide,
   editor,
   editSlide,
   FIT_WIDTH,
+  holdingKeys,
   reportFailure,
   selectWithKeys,
   setStatus,
@@ -66,7 +66,7 @@ export function IconDialog({ close }: { readonly close: () => void }) {
         </>
       }
       insert={(glyph, name) => {
-        beforeNextKeys(() => insertIcon(name, { glyph, style, color })).catch(() => reportFailure(t.failed()));
+        holdingKeys(() => insertIcon(name, { glyph, style, color })).catch(() => reportFailure(t.failed()));
       }}
     />
   );

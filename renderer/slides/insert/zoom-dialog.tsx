@@ -5,11 +5,11 @@ import { Dialog, defineMessages, Gallery } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import {
   api,
-  beforeNextKeys,
   currentSlide,
   editor,
   editSlide,
   FIT_WIDTH,
+  holdingKeys,
   inOneStep,
   namingIn,
   placeOf,
@@ -96,7 +96,7 @@ export function ZoomDialog({ close }: { readonly close: () => void }) {
 
   function submit() {
     close();
-    beforeNextKeys(() => insertZoom(pickedId)).catch(reportFailure);
+    holdingKeys(() => insertZoom(pickedId)).catch(reportFailure);
   }
 
   return (

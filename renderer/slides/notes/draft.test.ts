@@ -15,7 +15,7 @@ function slowNotes(text: string) {
 }
 
 test.each(["", "Stored"])(
-  "what is typed before notes %j have loaded goes below them, also if the field closes",
+  "text that is typed before the notes %j have loaded is added below them, also if the field is closed",
   async (text) => {
     const { rig, draft, loading } = slowNotes(text);
     draft.type("Typed");

@@ -19,7 +19,7 @@ const joined = (above: string, typed: string) => (above && typed ? `${above}\n${
  * own.
  */
 export function notesDraft({ read, write, show }: Place) {
-  /** What the field contains. Undefined while that is just the stored notes. */
+  /** The text in the field. Undefined while it equals the stored notes. */
   let typed: string | undefined;
   /** The stored notes that the field lacks. Undefined until they are known. */
   let above: string | undefined;

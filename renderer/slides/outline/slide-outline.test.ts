@@ -13,7 +13,7 @@ const slot = shapeXml({
 });
 
 test.each([
-  ["what the slide has as its title, wherever it stands", [note, figure, slot], "概况", ["4.2 亿", "营业收入"]],
+  ["its title, wherever that is on the slide", [note, figure, slot], "概况", ["4.2 亿", "营业收入"]],
   [
     "the heading at the top of a freely drawn slide, below a small label",
     [figure, text(3, [80, 70, 900, 50], "收入增长 40%", { px: 36 }), text(4, [80, 30, 200, 20], "回顾", { px: 14 })],

@@ -16,7 +16,7 @@ test.each([
   expect(rounded(cropped)).toEqual(box);
 });
 
-test("a crop stays within the image, and leaves some of it", () => {
+test("a crop stays within the image, and keeps a part of it", () => {
   const crop = { l: 0.1, t: 0.2, r: 0.3, b: 0 };
   expect(rounded(movedCrop(crop, ["l", "t"], 5, -5))).toEqual([0.69, 0, 0.3, 0]);
   expect(rounded(movedCrop(crop, [], 5, -0.05))).toEqual([0.4, 0.15, 0, 0.05]);

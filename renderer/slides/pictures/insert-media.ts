@@ -2,10 +2,10 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   editor,
   editSlide,
+  holdingKeys,
   ON_SLIDE,
   reportFailure,
   selectWithKeys,
@@ -36,7 +36,7 @@ export const insertVideo: EditorCommand = {
   description: t.videoFromFile,
   icon: "video",
   ...ON_SLIDE,
-  run: () => beforeNextKeys(() => insertMedia("video")),
+  run: () => holdingKeys(() => insertMedia("video")),
 };
 
 export const insertAudio: EditorCommand = {
@@ -45,5 +45,5 @@ export const insertAudio: EditorCommand = {
   description: t.audioFromFile,
   icon: "audio",
   ...ON_SLIDE,
-  run: () => beforeNextKeys(() => insertMedia("audio")),
+  run: () => holdingKeys(() => insertMedia("audio")),
 };

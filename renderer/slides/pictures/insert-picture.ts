@@ -6,13 +6,13 @@ import { isStreamed, type PictureSource, sendable } from "../drawing/index.ts";
 import {
   afterEarlierEdits,
   api,
-  beforeNextKeys,
   currentSlide,
   type EditorCommand,
   type EditorState,
   editor,
   editSlide,
   FIT_WIDTH,
+  holdingKeys,
   indexOfCurrentThen,
   inOneStep,
   ON_SLIDE,
@@ -85,5 +85,5 @@ export const insertPictureFile: EditorCommand = {
   description: t.fromFile,
   icon: "addImage",
   ...ON_SLIDE,
-  run: (state) => beforeNextKeys(() => insertChosenPicture(state)),
+  run: (state) => holdingKeys(() => insertChosenPicture(state)),
 };

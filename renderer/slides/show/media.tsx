@@ -20,7 +20,7 @@ interface MediaProps {
 const MAX_LAG_S = 0.3;
 
 interface PlayerProps extends MediaProps {
-  /** What the current step wants of this player. */
+  /** The action of the current step for this player. */
   readonly call: AnimationStep["items"][number] | undefined;
   onChange(media: ShowMedia): void;
 }

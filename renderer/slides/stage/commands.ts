@@ -12,7 +12,7 @@ import {
   selectWithKeys,
   shownSlide,
 } from "../editor/index.ts";
-import { editText, typeInNext } from "../text/index.ts";
+import { editText, goToNextText } from "../text/index.ts";
 import { duplicateSlides } from "../whole-slides/index.ts";
 import { insertAtCenter } from "./insert/insert-shape.ts";
 
@@ -114,7 +114,7 @@ export const STAGE_KEYS: readonly EditorCommand[] = [
   selectAll,
   insertChosen,
   editText,
-  typeInNext,
+  goToNextText,
   leave,
   ...page("previous", -1, "PageUp", ["ArrowUp", "ArrowLeft"]),
   ...page("next", 1, "PageDown", ["ArrowDown", "ArrowRight"]),

@@ -1,10 +1,10 @@
-/** What only the stage knows: the gesture under way, and the aids that the person has switched on. */
+/** The state of the stage: the present gesture, and the rulers, guides and grid that are switched on. */
 import { createStore, useStore } from "zustand";
 import type { PxRect, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { editor, type Point, shownSlide, useEditor } from "../editor/index.ts";
 import type { Guide, Spacing } from "./rules/snapping.ts";
 
-/** What a gesture shows besides the slide. */
+/** The lines and boxes that a gesture draws over the slide. */
 export interface Marks {
   readonly marquee?: PxRect;
   readonly alignments?: readonly Guide[];

@@ -2,7 +2,7 @@
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { type CellAddress, chooseCells, editor, intoFrame, type Point, reportFailure } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";
-import { along, cellNear, type GridLine, sizesAfterDrag } from "./grid-lines.ts";
+import { cellNear, type GridLine, offsetAlong, sizesAfterDrag } from "./grid-lines.ts";
 import { editTable } from "./selected-table.ts";
 import { edgesOf, resizing } from "./tracks.ts";
 
@@ -68,7 +68,7 @@ export function draggingLine(
   show: (offset: number | undefined) => void,
 ): Gesture {
   const { axis, index } = line;
-  const offsetOf = (at: Point) => along(table, axis, intoFrame(table.box, at));
+  const offsetOf = (at: Point) => offsetAlong(table, axis, intoFrame(table.box, at));
   const distanceTo = (at: Point) => offsetOf(at) - offsetOf(press);
   return {
     move: (at) => show((edgesOf(table, axis)[index] ?? 0) + (sizesAfterDrag(table, line, distanceTo(at))[0] ?? 0)),

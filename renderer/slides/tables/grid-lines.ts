@@ -21,7 +21,7 @@ export function cellNear({ cells, gridX, gridY }: TableRenderNode, at: Point): R
  * The offset of a point along an axis. A right-to-left table counts its columns from the right. Such an offset can be
  * converted back in the same way.
  */
-export function along(table: TableRenderNode, axis: Axis, { x, y }: Point): number {
+export function offsetAlong(table: TableRenderNode, axis: Axis, { x, y }: Point): number {
   if (axis === "row") return y;
   return table.rtl ? (table.gridX.at(-1) ?? 0) - x : x;
 }
@@ -42,7 +42,7 @@ export function lineNear(table: TableRenderNode, at: Point, reach: number): Grid
   ];
   return sides.find(({ axis, index }) => {
     const edge = edgesOf(table, axis).slice(1, -1)[index];
-    return edge !== undefined && Math.abs(edge - along(table, axis, at)) <= reach;
+    return edge !== undefined && Math.abs(edge - offsetAlong(table, axis, at)) <= reach;
   });
 }
 

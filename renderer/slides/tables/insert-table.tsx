@@ -12,10 +12,10 @@ import {
 import { insertContent } from "../arrange/index.ts";
 import {
   api,
-  beforeNextKeys,
   type EditorCommand,
   type EditorState,
   editor,
+  holdingKeys,
   ON_SLIDE,
   reportFailure,
   setStatus,
@@ -34,7 +34,7 @@ const MAX_TRACKS = 100;
 const MAX_WIDTH_PX = 760;
 const ROW_HEIGHT_PX = 44;
 
-const insertTable = (size: Size) => beforeNextKeys(() => addTable(size), "text");
+const insertTable = (size: Size) => holdingKeys(() => addTable(size), "text");
 
 async function addTable({ rows, cols }: Size): Promise<void> {
   const added = await insertContent(

@@ -13,7 +13,7 @@ import {
 } from "../editor/index.ts";
 import { beginTextEditing, endTextEditing } from "../text/index.ts";
 import { choosing, draggingLine, follow, type Locate } from "./gestures.ts";
-import { along, cellNear, lineNear } from "./grid-lines.ts";
+import { cellNear, lineNear, offsetAlong } from "./grid-lines.ts";
 import { targetOf } from "./selected-table.ts";
 import styles from "./tables.module.css";
 import type { Axis } from "./tracks.ts";
@@ -97,7 +97,9 @@ function TableSurface({ table }: { readonly table: TableRenderNode }) {
           className={styles.guide}
           data-axis={guide.axis}
           style={
-            guide.axis === "row" ? { top: guide.offset } : { left: along(table, "col", { x: guide.offset, y: 0 }) }
+            guide.axis === "row"
+              ? { top: guide.offset }
+              : { left: offsetAlong(table, "col", { x: guide.offset, y: 0 }) }
           }
         />
       )}

@@ -11,10 +11,10 @@ import {
   isShape,
   type Point,
   pathTo,
-  sayWhyNot,
   select,
   selectedNode,
   shownSlide,
+  showReason,
 } from "../editor/index.ts";
 import type { TextRange } from "./model/paragraphs.ts";
 import { t } from "./texts.ts";
@@ -48,10 +48,10 @@ export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void
   const path = pathTo(shownSlide(state), target.sourceId);
   const node = path.at(-1);
   const isCell = "row" in target;
-  if (node?.type === "group" && node.diagram) sayWhyNot(t.inDiagram());
+  if (node?.type === "group" && node.diagram) showReason(t.inDiagram());
   if (!isCell && !holdsText(node)) return;
-  if (isCell && state.master) sayWhyNot(t.notInMaster());
-  else if (path.length > (isCell ? 1 : 2)) sayWhyNot(t.ungroupFirst());
+  if (isCell && state.master) showReason(t.notInMaster());
+  else if (path.length > (isCell ? 1 : 2)) showReason(t.ungroupFirst());
   else {
     void commitTransientEdits();
     typing.setState({ caret });

@@ -87,7 +87,7 @@ export async function endOfComposition(): Promise<void> {
 }
 
 /** Ends a composition at once, and keeps its text as it is. */
-export function cutComposition(): void {
+export function endComposition(): void {
   if (!isComposition) return;
   field?.blur();
   holdTyping();

@@ -15,16 +15,16 @@ import {
   type Point,
   registerTransientEdit,
   reportFailure,
-  sayWhyNot,
   shownSlide,
+  showReason,
   trackEdit,
   useEditor,
 } from "../editor/index.ts";
 import { endTextEditing, isRange, type TextTarget } from "./begin.ts";
 import { addressOf, readText } from "./document-text.ts";
 import {
-  cutComposition,
   EarlyTyping,
+  endComposition,
   endOfComposition,
   forgetHeldTyping,
   holdTyping,
@@ -83,7 +83,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       while (isWanted && !opened.current) {
         const read = await readText(shown(), address());
         if (!isWanted || opened.current) return;
-        if (!read && textFrameOf(shown(), target)) sayWhyNot(t.isEquation());
+        if (!read && textFrameOf(shown(), target)) showReason(t.isEquation());
         if (!read || !content.current) return endTextEditing();
         show = () => showText(read, (frame) => openEditor(frame, address(), read));
         if (!isComposingEarly()) return show();
@@ -117,7 +117,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       // Only leaving the text interrupts a composition, since that leaves incomplete letters. Otherwise, the next save
       // includes the whole word.
       if (isComposingEarly() && next !== "leave") return undefined;
-      cutComposition();
+      endComposition();
       // The editor opens now, since its element may be removed a moment later.
       show?.();
       return opened.current ? opened.current.commit(next) : opening.then(() => opened.current?.commit(next));

@@ -24,7 +24,7 @@ function textPlaceholders(slide: RenderSlide | undefined): RenderNode[] {
   return [...ofTypes(TITLES), ...ofTypes(TEXTS)];
 }
 
-export function awaitedText(slide: RenderSlide | undefined): RenderNode | undefined {
+export function nextEmptyPlaceholder(slide: RenderSlide | undefined): RenderNode | undefined {
   return textPlaceholders(slide).find((node) => writtenText(node) === "");
 }
 
@@ -46,7 +46,7 @@ async function typeOnNewSlide(state: EditorState): Promise<void> {
 }
 
 /** Moves from the title to the texts below it, and from the last one to a new slide. */
-export const typeInNext: EditorCommand = {
+export const goToNextText: EditorCommand = {
   id: "text.next",
   label: t.nextText,
   keys: ["Mod+Enter"],

@@ -6,11 +6,11 @@ import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   activeRange,
   awaitedCommands,
-  beforeNextKeys,
   currentSlide,
   type EditorState,
   editor,
   hasSelection,
+  holdingKeys,
   isCommandAwaited,
   isEditUnderWay,
   isShape,
@@ -30,7 +30,7 @@ import {
   nextHeldTyping,
   stopHolding,
 } from "./early-typing.tsx";
-import { awaitedText } from "./next-text.ts";
+import { nextEmptyPlaceholder } from "./next-text.ts";
 import { typing } from "./typing.ts";
 
 awaitedCommands.subscribe((commands, before) => {
@@ -67,7 +67,9 @@ function takeOnSlide(input: EarlyInput): void {
  * it is the slide's first empty placeholder.
  */
 export function placeToTypeIn(state: EditorState): TextTarget | undefined {
-  const node: RenderNode | undefined = hasSelection(state) ? selectedNode(state) : awaitedText(currentSlide(state));
+  const node: RenderNode | undefined = hasSelection(state)
+    ? selectedNode(state)
+    : nextEmptyPlaceholder(currentSlide(state));
   if (!node || state.master || state.tool.kind !== "select" || isTyping(state)) return undefined;
   const { sourceId } = node;
   const range = node.type === "table" ? activeRange(state, node) : undefined;
@@ -88,6 +90,6 @@ export function typeText(text: string): boolean {
   const isSlideAwaited = !hasSelection(state) && !state.master && isEditUnderWay();
   if (!isCommandAwaited() && !isAnythingHeld() && !isSlideAwaited) return typeInSelection(text);
   hold(text);
-  if (!isCommandAwaited()) beforeNextKeys(settle).catch(reportFailure);
+  if (!isCommandAwaited()) holdingKeys(settle).catch(reportFailure);
   return true;
 }

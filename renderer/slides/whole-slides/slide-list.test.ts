@@ -3,7 +3,7 @@ import type { CanonicalOp } from "../../../pptx-runtime/contract/index.ts";
 import { editor, installSlidesAdapter } from "../editor/index.ts";
 import { planMove, transact } from "./slide-list.ts";
 
-test("the moves of any selection to any place give the planned order", () => {
+test("moving any selection to any place results in the planned order", () => {
   const deck = [0, 1, 2, 3, 4];
   for (let chosen = 1; chosen < 2 ** deck.length; chosen++) {
     const moved = deck.filter((index) => chosen & (1 << index));
@@ -19,7 +19,7 @@ test("the moves of any selection to any place give the planned order", () => {
   }
 });
 
-test("when there are too many moves for one transaction, the next names the slides in their new order", async () => {
+test("if a move needs several transactions, each refers to the slides in their present order", async () => {
   let deck = Array.from({ length: 150 }, (_, index) => `s_${index}`);
   let named: readonly string[] = [];
   const slidesApi = {

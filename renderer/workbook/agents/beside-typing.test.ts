@@ -32,7 +32,7 @@ test.each<[typed: string, change: Partial<AgentChange>, refusal: string | undefi
   ["=SUM(B3:", {}, undefined],
   ["=SUM(B3:", { movesCells: true }, "interrupt them"],
   ["half", { takes: () => true }, "replace that cell"],
-])("beside %s, %o is made or refused", async (typed, change, refusal) => {
+])("while the person types %s, an agent's change %o is made or refused", async (typed, change, refusal) => {
   const outcome = typing(typed)({ ...HARMLESS, ...change }).catch((error: Error) => error.message);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await outcome).toEqual(refusal && expect.stringContaining(refusal));

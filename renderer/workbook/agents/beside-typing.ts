@@ -2,7 +2,7 @@
 import { pause } from "../../../shared/index.ts";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { soundFormula } from "../../../xlsx-runtime/formulas/index.ts";
-import { type GridRuntime, interruptTyping, keepTypedSoFar, typedCell } from "../grid/index.ts";
+import { type GridRuntime, interruptTyping, typedCell, writeTypedText } from "../grid/index.ts";
 import type { CellPlace } from "../plans/index.ts";
 
 export interface AgentChange {
@@ -48,7 +48,7 @@ export function followTyping(runtime: GridRuntime) {
         // The person has switched to the conversation, so the typed content is saved for the agent. An incomplete
         // formula isn't.
         if (hasLeft && (cell.formula === undefined || soundFormula(cell.formula) !== undefined))
-          await keepTypedSoFar(runtime);
+          await writeTypedText(runtime);
         return undefined;
       }
       if (hasLeft || Date.now() - lastActAt > REST_MS) return interruptTyping(runtime);

@@ -172,16 +172,19 @@ test("a changed filter of the file keeps its criteria when columns are inserted 
 
 const table = (range: string) => ({ op: "add_table", sheetId, range }) as const;
 test.each<[string, ...WorkbookOperation[]]>([
-  ["the list becomes one of them", table("A1:C4")],
-  ["the list's filter goes again", { op: "clear_filter", sheetId }],
-])("beside tables, a filtered list leaves the filter that the file will show: %s", async (_, last) => {
-  const book = await openWhole(SALES);
-  const filter = { op: "set_filter", sheetId, range: "A1:C4" } as const;
-  expect(await book.propose(filter, table("E1:F4"), table("H1:I4"), last)).toMatchObject({ ok: true });
-  const shownIn = async ({ tools }: Pick<typeof book, "tools">) => (await tools.readSheetFeatures(sheetId)).filter;
-  expect(await shownIn(book)).toEqual({ range: "E1:F4" });
-  expect(await shownIn(await openWhole((await book.save()).bytes))).toEqual({ range: "E1:F4" });
-});
+  ["the list is converted to a table", table("A1:C4")],
+  ["the list's filter is removed again", { op: "clear_filter", sheetId }],
+])(
+  "on a sheet with tables and a filtered list, the agent is told the filter that the file will have: %s",
+  async (_, last) => {
+    const book = await openWhole(SALES);
+    const filter = { op: "set_filter", sheetId, range: "A1:C4" } as const;
+    expect(await book.propose(filter, table("E1:F4"), table("H1:I4"), last)).toMatchObject({ ok: true });
+    const shownIn = async ({ tools }: Pick<typeof book, "tools">) => (await tools.readSheetFeatures(sheetId)).filter;
+    expect(await shownIn(book)).toEqual({ range: "E1:F4" });
+    expect(await shownIn(await openWhole((await book.save()).bytes))).toEqual({ range: "E1:F4" });
+  },
+);
 
 test("the range that is reported for a shape of fixed size changes when rows are hidden or columns widened", async () => {
   const box = "<sp><nvSpPr><cNvPr id='2' name='Box'/></nvSpPr><spPr><prstGeom prst='rect'/></spPr></sp>";

@@ -24,12 +24,12 @@ import { pruneDefaultSheet } from "../untitled/index.ts";
 import { type LazyWorkbook, runWorkbookTask, type WorkbookTask } from "../view/index.ts";
 import { applyToFile } from "./applying/apply-to-file.ts";
 import { unusedDefaultSheet } from "./applying/default-sheet.ts";
-import { leftOut } from "./applying/left-out.ts";
+import { leftOutWarnings } from "./applying/left-out.ts";
 import { watchReferences } from "./applying/lost-references.ts";
 import { namelessColumns } from "./applying/nameless-columns.ts";
-import { tornRecords } from "./applying/torn-records.ts";
+import { partlySortedRecords } from "./applying/partly-sorted-records.ts";
 import { watchWrittenAddresses } from "./applying/written-addresses.ts";
-import { wrongSums } from "./applying/wrong-sums.ts";
+import { wrongSumWarnings } from "./applying/wrong-sums.ts";
 import type { AgentChange } from "./beside-typing.ts";
 import {
   listSheets,
@@ -181,9 +181,9 @@ async function carryOutInFile(
     warnings: [
       ...warningsAfter(),
       ...(await addressesAfter()),
-      ...leftOut(target),
-      ...wrongSums(target),
-      ...tornRecords(target),
+      ...leftOutWarnings(target),
+      ...wrongSumWarnings(target),
+      ...partlySortedRecords(target),
       ...(await namelessColumns(target, operations)),
     ],
     step,

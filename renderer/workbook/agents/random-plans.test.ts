@@ -8,7 +8,7 @@ import { officeBook } from "./testing/office-book.ts";
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([1, 2, 3, 4])(
-  "what agents do is the same on the page, in what they are told and in the file, whichever sheet is in front (%i)",
+  "agents' changes are the same on the page, in their answers and in the file, whichever sheet is visible (%i)",
   async (seed) => {
     const run = { bytes: officeBook(), seed, edits: 25, every: 5 };
     const checkpoints = await editAtRandom({ ...run, editor: agentAtRandom("behind") });

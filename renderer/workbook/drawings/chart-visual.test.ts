@@ -96,7 +96,7 @@ test.each([
 });
 
 test.each(['yyyy"年"m"月"d"日"', "[$-804]aaaa;@", "m/d/yy h:mm"])(
-  "days shown as %s name the points of a chart",
+  "dates with the format %s are used as a chart's categories",
   (format) => {
     const chart = buildChartVisual({
       id: "new",
@@ -135,7 +135,7 @@ test.each([
   { what: "shares beside amounts", line: [0.11, 0.4], numberFormat: "0.0%", expected: true },
   { what: "amounts of another size", line: [5000, 9000], numberFormat: "0", expected: true },
   { what: "amounts of a like size", line: [50, 90], numberFormat: "0", expected: false },
-])("the line of a combination has an axis of its own for $what: $expected", ({ line, numberFormat, expected }) => {
+])("the line of a combination chart has a secondary axis for $what: $expected", ({ line, numberFormat, expected }) => {
   const series = [
     { values: [10, 20], numberFormat: "0" },
     { values: line, numberFormat },

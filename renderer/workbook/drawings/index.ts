@@ -37,7 +37,7 @@ export { chartPalette, paletteColor, pointColor, seriesColor } from "./palette.t
 export { readPicture } from "./picture-reads.ts";
 export { anchorFor, fittedPicture, PICTURE_EXECUTORS, pictureDataUrl, placeOf } from "./pictures.ts";
 export { hiddenIn, pointsInSight } from "./points-in-sight.ts";
-export { isDeleted, setRenewal, untilRenewed, withRenewedPoints } from "./renewed-points.ts";
+export { isDeleted, setRenewal, untilPointsRenewed, withRenewedPoints } from "./renewed-points.ts";
 export { keepVisualIds, ownVisual } from "./saved-visuals.ts";
 export { onlySelected, type SelectedLines, selectedLines } from "./selected-lines.ts";
 export { nameOfSeries } from "./series-name.ts";

@@ -17,7 +17,7 @@ export function setRenewal(lazy: LazyWorkbook, renewal: Promise<unknown>): void 
 /** How long a save waits for these values. Programs that compute the workbook draw the charts correctly anyway. */
 const MAX_WAIT_MS = 1000;
 
-export async function untilRenewed(lazy: LazyWorkbook): Promise<void> {
+export async function untilPointsRenewed(lazy: LazyWorkbook): Promise<void> {
   await Promise.race([renewals.get(lazy), pause(MAX_WAIT_MS)]);
 }
 

@@ -18,12 +18,12 @@ export { keepLostFeatures } from "./lost-features.ts";
 export { followMovedFeatures } from "./moved-features.ts";
 export {
   defineName,
-  fixedMeaning,
   installFileNames,
   isHiddenName,
   MAX_GRID_NAMES,
   nameReference,
   seenNames,
+  withAbsoluteReferences,
 } from "./names.ts";
 export { installFileNotes, setCellNote } from "./notes.ts";
 export { effectivePageSetup, pageSetupChange } from "./page-setup.ts";

@@ -29,42 +29,39 @@ test.each([
     act: [MoveRangeCommand.id, { fromRange: area("A1:D4"), toRange: area("F1:I4") }],
     after: ["I2 Data!F2:F4", "F2:G4", "Data!$F$2:$F$4"],
   },
-] as const)(
-  "sparklines, the print area and a sheet's own names go with cells that are $what",
-  async ({ act, after }) => {
-    const names = '<definedNames><definedName name="List" localSheetId="0">Data!$A$2:$A$4</definedName></definedNames>';
-    const first = await openForAgents(smallWorkbook([{ name: "Data", rows }], { after: names }));
-    await first.change(
-      { op: "add_sparkline", sheetId, type: "line", dataRange: "A2:A4", targetCell: "D2" },
-      { op: "set_page_setup", sheetId, printArea: "A2:B4" },
-    );
-    const { bytes } = await first.save();
-    const book = await openForAgents(bytes, undefined, installFormulaEngine);
-    followMovedFeatures(book.runtime, { current: book.state });
-    const namesIn = (state: typeof book.state) => ownNamesOfSheets(state).map(({ formula }) => formula);
-    const shownIn = (state: typeof book.state) => [
-      ...effectiveSparklineGroups(state, sheetId).flatMap(({ cells }) =>
-        cells.map(({ cell, sourceRef }) => `${cell} ${sourceRef.replace(/[$']/g, "")}`),
-      ),
-      effectivePageSetup(state, sheetId).printArea,
-      ...namesIn(state),
-    ];
-    const before = ["D2 Data!A2:A4", "A2:B4", "Data!$A$2:$A$4"];
-    expect(shownIn(book.state)).toEqual(before);
-    await book.runtime.api.executeCommand(act[0], act[1]);
-    expect(shownIn(book.state)).toEqual(after);
-    const saved = await openForAgents((await book.save()).bytes);
-    expect(shownIn(saved.state)).toEqual(after);
-    book.sheet.insertRows(0, 1);
-    book.sheet.setName("New");
-    const [, , name = ""] = after;
-    const nextRow = (_: string, row: string) => `$${Number(row) + 1}`;
-    expect(namesIn(book.state)).toEqual([name.replace("Data", "New").replace(/\$(\d)/g, nextRow)]);
-    for (let step = 0; step < 3; step++) await book.workbook.undo();
-    expect(shownIn(book.state)).toEqual(before);
-    book.runtime.univer.dispose();
-  },
-);
+] as const)("sparklines, the print area and names are adjusted to cells that are $what", async ({ act, after }) => {
+  const names = '<definedNames><definedName name="List" localSheetId="0">Data!$A$2:$A$4</definedName></definedNames>';
+  const first = await openForAgents(smallWorkbook([{ name: "Data", rows }], { after: names }));
+  await first.change(
+    { op: "add_sparkline", sheetId, type: "line", dataRange: "A2:A4", targetCell: "D2" },
+    { op: "set_page_setup", sheetId, printArea: "A2:B4" },
+  );
+  const { bytes } = await first.save();
+  const book = await openForAgents(bytes, undefined, installFormulaEngine);
+  followMovedFeatures(book.runtime, { current: book.state });
+  const namesIn = (state: typeof book.state) => ownNamesOfSheets(state).map(({ formula }) => formula);
+  const shownIn = (state: typeof book.state) => [
+    ...effectiveSparklineGroups(state, sheetId).flatMap(({ cells }) =>
+      cells.map(({ cell, sourceRef }) => `${cell} ${sourceRef.replace(/[$']/g, "")}`),
+    ),
+    effectivePageSetup(state, sheetId).printArea,
+    ...namesIn(state),
+  ];
+  const before = ["D2 Data!A2:A4", "A2:B4", "Data!$A$2:$A$4"];
+  expect(shownIn(book.state)).toEqual(before);
+  await book.runtime.api.executeCommand(act[0], act[1]);
+  expect(shownIn(book.state)).toEqual(after);
+  const saved = await openForAgents((await book.save()).bytes);
+  expect(shownIn(saved.state)).toEqual(after);
+  book.sheet.insertRows(0, 1);
+  book.sheet.setName("New");
+  const [, , name = ""] = after;
+  const nextRow = (_: string, row: string) => `$${Number(row) + 1}`;
+  expect(namesIn(book.state)).toEqual([name.replace("Data", "New").replace(/\$(\d)/g, nextRow)]);
+  for (let step = 0; step < 3; step++) await book.workbook.undo();
+  expect(shownIn(book.state)).toEqual(before);
+  book.runtime.univer.dispose();
+});
 
 test("names with relative references keep their distance when rows are inserted", async () => {
   const names = ['name="Left" localSheetId="0">Data!XFD1', 'name="Above">Data!A1048576'];
@@ -80,11 +77,11 @@ test("names with relative references keep their distance when rows are inserted"
 });
 
 test.each([
-  { what: "come above them", act: "insertRows", at: 0, count: 2, titles: "$3:$4,$A:$B", printed: "A4:B6" },
-  { what: "go from them", act: "deleteRows", at: 1, count: 1, titles: "$1:$1,$A:$B", printed: "A2:B3" },
-  { what: "go with them", act: "deleteRows", at: 0, count: 4, titles: "$A:$B", printed: null },
+  { what: "are inserted above them", act: "insertRows", at: 0, count: 2, titles: "$3:$4,$A:$B", printed: "A4:B6" },
+  { what: "of them are deleted", act: "deleteRows", at: 1, count: 1, titles: "$1:$1,$A:$B", printed: "A2:B3" },
+  { what: "are deleted with all these cells", act: "deleteRows", at: 0, count: 4, titles: "$A:$B", printed: null },
 ] as const)(
-  "the printed cells and the titles of each page are the same now and in the saved file when rows $what",
+  "the print area and print titles are adjusted, on the page and in the file, when rows $what",
   async ({ act, at, count, titles, printed }) => {
     const first = await openForAgents(smallWorkbook([{ name: "Data", rows }]));
     await first.change({ op: "set_page_setup", sheetId, printArea: "A2:B4", printTitles: "$1:$2,$A:$B" });

@@ -23,14 +23,14 @@ export const seenNames = (runtime: GridRuntime, workbook: FWorkbook) =>
 /** Defines a name. It replaces a hidden one, which people can't know. */
 export function defineName(runtime: GridRuntime, workbook: FWorkbook, name: string, reference: string): void {
   if (isHiddenName(runtime, workbook.getId(), name)) workbook.deleteDefinedName(name);
-  workbook.insertDefinedName(name, fixedMeaning(reference));
+  workbook.insertDefinedName(name, withAbsoluteReferences(reference));
 }
 
 /**
  * The reference of a name with absolute addresses, since people and agents mean exactly these cells. In a file, Data!A1
  * would be relative to each formula.
  */
-export const fixedMeaning = (reference: string): string =>
+export const withAbsoluteReferences = (reference: string): string =>
   rewriteReferences(reference, {
     reference: (prefix, body) => prefix + body.replace(/\$?([A-Z]+|\d+)/gi, "$$$1"),
   });

@@ -3,16 +3,16 @@
  */
 import { type Disposer, type GridRuntime, inReverse } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
-import { deleteMergesWithCells } from "./guards/deleted-merges.ts";
-import { installFilledCells } from "./guards/filled-cells.ts";
-import { insertColumnsLikeThoseBefore, patchInsertedFormats } from "./guards/inserted-formats.ts";
-import { sortWholeLists } from "./guards/movable-rows.ts";
-import { installMovedLines } from "./guards/moved-lines.ts";
-import { keepMergesInPlace } from "./guards/moved-merges.ts";
-import { installRemovedLines } from "./guards/removed-lines.ts";
-import { patchSelectedEnds } from "./guards/selected-ends.ts";
-import { writeSortedFormulas } from "./guards/sorted-formulas.ts";
-import { shrinkMergesFirst } from "./guards/stretched-merges.ts";
+import { deleteMergesWithCells } from "./editing/deleted-merges.ts";
+import { installFilledCells } from "./editing/filled-cells.ts";
+import { insertColumnsLikeThoseBefore, patchInsertedFormats } from "./editing/inserted-formats.ts";
+import { sortWholeLists } from "./editing/movable-rows.ts";
+import { installMovedLines } from "./editing/moved-lines.ts";
+import { keepMergesInPlace } from "./editing/moved-merges.ts";
+import { installRemovedLines } from "./editing/removed-lines.ts";
+import { patchSelectedEnds } from "./editing/selected-ends.ts";
+import { writeSortedFormulas } from "./editing/sorted-formulas.ts";
+import { shrinkMergesFirst } from "./editing/stretched-merges.ts";
 import type { CellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
 import { installCopiedRuleOrder } from "./rules/copied-rules.ts";
@@ -21,7 +21,7 @@ import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { checkTimes } from "./rules/time-rules.ts";
 import { applyFiltersWhenAsked } from "./tables/applied-filters.ts";
 import { fillCalculatedColumns, startCalculatedColumns } from "./tables/calculated-columns.ts";
-import { knowFilteredRows } from "./tables/filtered-rows.ts";
+import { reportFilteredRows } from "./tables/filtered-rows.ts";
 import { keepFilterRanges } from "./tables/filters.ts";
 import { growRowSums } from "./tables/growing-row-sums.ts";
 import { growTables } from "./tables/growing-tables.ts";
@@ -59,7 +59,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     deleteMergesWithCells(runtime),
     keepFilterRanges(runtime, lazyWorkbookRef),
     applyFiltersWhenAsked(runtime),
-    knowFilteredRows(runtime, lazyWorkbookRef),
+    reportFilteredRows(runtime, lazyWorkbookRef),
     fillCalculatedColumns(runtime, lazyWorkbookRef),
     startCalculatedColumns(runtime, lazyWorkbookRef),
     moveTablesWithCells(runtime, lazyWorkbookRef),

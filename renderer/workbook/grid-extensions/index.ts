@@ -1,10 +1,10 @@
 /** Changes the grid where it doesn't behave as people expect of a spreadsheet. */
 export { type ClipboardCommand, pasteToWaitFor, runSheetClipboardCommand } from "./clipboard/clipboard-commands.ts";
 export { loadCopiedCells } from "./clipboard/missing-cells.ts";
+export { whyRowsCannotMove } from "./editing/movable-rows.ts";
 export { followFindMatches, replaceInFormulas, searchOnEnter } from "./find/find-matches.ts";
 export { installFindReplaceProvider } from "./find/find-provider.ts";
 export { replaceUnsearched } from "./find/unsearched-replacing.ts";
-export { objectionToMoving } from "./guards/movable-rows.ts";
 export { type CrossHighlightTracker, createCrossHighlightTracker } from "./highlight/tracker.ts";
 export { installGridExtensions } from "./install.ts";
 export { shrinkage } from "./rendering/fitted-texts.ts";

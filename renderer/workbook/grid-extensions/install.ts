@@ -2,7 +2,7 @@
 import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
 import { type Disposer, type GridRuntime, inReverse, installWholeCells, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref, ViewContext } from "../view/index.ts";
-import { leaveBareCells } from "./clipboard/bare-cells.ts";
+import { omitEmptyCells } from "./clipboard/bare-cells.ts";
 import { pasteColumnWidths } from "./clipboard/column-widths.ts";
 import { installComputedCopies } from "./clipboard/computed-copies.ts";
 import { patchMergedCopies } from "./clipboard/copy-text.ts";
@@ -15,32 +15,32 @@ import { installPastedCells } from "./clipboard/pasted-cells.ts";
 import { pasteFormulas } from "./clipboard/pasted-formulas.ts";
 import { pasteRowHeights } from "./clipboard/row-heights.ts";
 import { pasteIntoEachRange } from "./clipboard/selected-ranges.ts";
+import { moveFromActiveCell } from "./editing/arrow-moves.ts";
+import { installBackwardMoves } from "./editing/backward-moves.ts";
+import { keepEmptyRowHeights } from "./editing/cleared-rows.ts";
+import { followCycledReferences } from "./editing/cycled-references.ts";
+import { installDroppedCells } from "./editing/dropped-cells.ts";
+import { scrollFromEdges } from "./editing/edge-scrolling.ts";
+import { hideEditorElsewhere } from "./editing/editor-elsewhere.ts";
+import { installEditorScrollFollow } from "./editing/editor-scroll.ts";
+import { patchExtendedReferences } from "./editing/extended-references.ts";
+import { installSelectionFill } from "./editing/fill-selection.ts";
+import { jumpOverFormulas } from "./editing/filled-jumps.ts";
+import { installFittedLines } from "./editing/fitted-lines.ts";
+import { allowFormulasAcrossSheets } from "./editing/formulas-elsewhere.ts";
+import { installFrozenLines } from "./editing/frozen-lines.ts";
+import { patchFrozenScroll } from "./editing/frozen-scroll.ts";
+import { keepInsertedFormats } from "./editing/inserted-formats.ts";
+import { mirrorArrows } from "./editing/mirrored-arrows.ts";
+import { manageNoteEditor } from "./editing/note-field.ts";
+import { patchResizedLines } from "./editing/resized-lines.ts";
+import { patchSelectedHeadings } from "./editing/selected-headings.ts";
+import { keepSharedComponents } from "./editing/shared-components.ts";
+import { installTabbedRows } from "./editing/tabbed-rows.ts";
+import { wrapTypedBreaks } from "./editing/typed-breaks.ts";
+import { showUndoneSheet } from "./editing/undone-sheet.ts";
+import { patchWholeLines } from "./editing/whole-lines.ts";
 import { followEdits, installComputedRules } from "./edits.ts";
-import { moveFromActiveCell } from "./guards/arrow-moves.ts";
-import { installBackwardMoves } from "./guards/backward-moves.ts";
-import { keepEmptyRowHeights } from "./guards/cleared-rows.ts";
-import { followCycledReferences } from "./guards/cycled-references.ts";
-import { installDroppedCells } from "./guards/dropped-cells.ts";
-import { scrollFromEdges } from "./guards/edge-scrolling.ts";
-import { hideEditorElsewhere } from "./guards/editor-elsewhere.ts";
-import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
-import { patchExtendedReferences } from "./guards/extended-references.ts";
-import { installSelectionFill } from "./guards/fill-selection.ts";
-import { jumpOverFormulas } from "./guards/filled-jumps.ts";
-import { installFittedLines } from "./guards/fitted-lines.ts";
-import { allowFormulasAcrossSheets } from "./guards/formulas-elsewhere.ts";
-import { installFrozenLines } from "./guards/frozen-lines.ts";
-import { patchFrozenScroll } from "./guards/frozen-scroll.ts";
-import { keepInsertedFormats } from "./guards/inserted-formats.ts";
-import { mirrorArrows } from "./guards/mirrored-arrows.ts";
-import { manageNoteEditor } from "./guards/note-field.ts";
-import { patchResizedLines } from "./guards/resized-lines.ts";
-import { patchSelectedHeadings } from "./guards/selected-headings.ts";
-import { keepSharedComponents } from "./guards/shared-components.ts";
-import { installTabbedRows } from "./guards/tabbed-rows.ts";
-import { wrapTypedBreaks } from "./guards/typed-breaks.ts";
-import { showUndoneSheet } from "./guards/undone-sheet.ts";
-import { patchWholeLines } from "./guards/whole-lines.ts";
 import { installManyCopied } from "./many-cells/copy.ts";
 import { installLongFill } from "./many-cells/fill.ts";
 import { installLongLines } from "./many-cells/lines.ts";
@@ -56,18 +56,18 @@ import { installListArrows } from "./rendering/list-arrows.ts";
 import { patchMergedBorders } from "./rendering/merged-borders.ts";
 import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
 import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
-import { leavePivotHeadingsUnmarked } from "./rendering/pivot-headings.ts";
+import { removePivotHeadingWarnings } from "./rendering/pivot-headings.ts";
 import { drawWithoutLayerCopies } from "./rendering/plain-layers.ts";
 import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
 import { installValidationHeights, patchRowHeights } from "./rendering/row-heights.ts";
 import { stillCopyMarks } from "./rendering/still-marks.ts";
 import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
-import { keepBoxesLogical } from "./rules/box-values.ts";
+import { enterBooleansInCheckboxes } from "./rules/box-values.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckboxClearInterceptor } from "./rules/checkbox-clear.ts";
 import { enterChosenItems } from "./rules/chosen-items.ts";
-import { keepOwnLooks } from "./rules/copied-looks.ts";
+import { copyWithOwnFormats } from "./rules/copied-looks.ts";
 import { installDependentLists } from "./rules/dependent-lists.ts";
 import { keepOtherSides } from "./rules/drawn-sides.ts";
 import { hideEmptyBars } from "./rules/empty-bars.ts";
@@ -134,7 +134,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installValidationHeights(runtime),
         installComputedRules(runtime, sight),
         enterChosenItems(runtime),
-        keepBoxesLogical(runtime),
+        enterBooleansInCheckboxes(runtime),
         installDependentLists(runtime),
         fillLateLists(runtime),
         followFirstCells(runtime),
@@ -146,12 +146,12 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         patchMergedCopies(runtime),
         patchPasteTarget(runtime),
         makeRoomBeforePaste(runtime),
-        leaveBareCells(runtime),
+        omitEmptyCells(runtime),
         installFilteredCopyHook(runtime),
         installPastedCells(runtime, view),
         pasteColumnWidths(runtime),
         pasteRowHeights(runtime),
-        keepOwnLooks(runtime),
+        copyWithOwnFormats(runtime),
         pasteFormulas(runtime, view),
         removeOutdatedMarks(runtime),
         installManyCopied(runtime, view),
@@ -167,7 +167,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         refuseUnfitRules(runtime, lazyWorkbookRef),
         confirmValidations(runtime),
         installListArrows(runtime),
-        leavePivotHeadingsUnmarked(runtime, lazyWorkbookRef),
+        removePivotHeadingWarnings(runtime, lazyWorkbookRef),
         installCheckboxClearInterceptor(runtime),
         installSelectionFill(runtime),
         wrapTypedBreaks(runtime),

@@ -60,12 +60,12 @@ export function createClipboardAdapter(
     async read() {
       const { text, html, png, cells } = await read();
       const parts = {
-        ...(text !== undefined && { "text/plain": textAtHand(text, "text/plain") }),
-        ...(html && { "text/html": textAtHand(html, "text/html") }),
+        ...(text !== undefined && { "text/plain": textOnlyBlob(text, "text/plain") }),
+        ...(html && { "text/html": textOnlyBlob(html, "text/html") }),
         ...(cells && { [CELLS_TYPE]: bytesAtHand(cells, CELLS_TYPE) }),
         ...(png && png.byteLength > 0 && { "image/png": new Blob([new Uint8Array(png)], { type: "image/png" }) }),
       };
-      return Object.keys(parts).length > 0 ? [itemAtHand(parts)] : [];
+      return Object.keys(parts).length > 0 ? [availableItem(parts)] : [];
     },
   };
 }
@@ -74,7 +74,7 @@ export function createClipboardAdapter(
  * A clipboard item whose parts are immediately available. The grid reads them one by one, and determines the target
  * cell only afterwards. Without a wait, no key can move the selection before that.
  */
-export function itemAtHand(parts: Readonly<Record<string, Blob>>): ClipboardItem {
+export function availableItem(parts: Readonly<Record<string, Blob>>): ClipboardItem {
   return {
     types: Object.keys(parts),
     presentationStyle: "unspecified",
@@ -90,7 +90,7 @@ export function itemAtHand(parts: Readonly<Record<string, Blob>>): ClipboardItem
  * A blob that only returns its text, as the grid needs nothing else. Copying the text of a long list into a real one
  * takes too long.
  */
-export function textAtHand(text: string, type: string): Blob {
+export function textOnlyBlob(text: string, type: string): Blob {
   return Object.assign(new Blob([], { type }), { text: async () => text });
 }
 

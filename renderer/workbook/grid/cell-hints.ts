@@ -8,7 +8,7 @@ import type { GridRuntime } from "./runtime.ts";
 export type CellHint = (cell: ISheetLocationBase) => string | undefined;
 
 /** Shows hints while the pointer is over a cell. */
-export function hintAtCells({ univer }: GridRuntime, hints: readonly CellHint[]): Disposer {
+export function showCellHints({ univer }: GridRuntime, hints: readonly CellHint[]): Disposer {
   const injector = univer.__getInjector();
   const subscription = injector.get(HoverManagerService).currentCell$.subscribe((cell) => {
     const place = cell?.location;

@@ -41,7 +41,7 @@ test.each([0, 150])("successive changes are one undo step, and are undone in rev
   const { api, sheet, history, column } = open();
   sheet.getRange("B9").setValue("earlier");
   const before = history.topOf("book");
-  const join = history.gather("book");
+  const join = history.joinSteps("book");
   sheet.getRange("A1").setValue("changed");
   sheet.insertRowsBefore(0, 1);
   const inner = history.__tempBatchingUndoRedo("book");
@@ -51,7 +51,7 @@ test.each([0, 150])("successive changes are one undo step, and are undone in rev
   sheet.deleteRows(2, 1);
   const step = join();
   expect(column().slice(0, 3)).toEqual(["header", "changed", null]);
-  const joinAnother = history.gather("book", step);
+  const joinAnother = history.joinSteps("book", step);
   sheet.getRange("A3").setValue("another");
   joinAnother();
   await api.undo();

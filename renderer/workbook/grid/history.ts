@@ -30,7 +30,7 @@ export class GridHistory extends LocalUndoRedoService {
   }
 
   /** Calls `join` with each new step, to which it may add changes, until the returned function is called. */
-  joinEach(join: (item: IUndoRedoItem) => void): Disposer {
+  extendEachStep(join: (item: IUndoRedoItem) => void): Disposer {
     this.#joining.add(join);
     return () => void this.#joining.delete(join);
   }
@@ -57,14 +57,14 @@ export class GridHistory extends LocalUndoRedoService {
     this._updateStatus();
   }
 
-  /** For each call of `gather` that hasn't ended: the steps that existed before. The outermost call comes first. */
+  /** For each call of `joinSteps` that hasn't ended: the steps that existed before. The outermost call comes first. */
   readonly #gatherings = new Set<ReadonlySet<IUndoRedoItem>>();
 
   /**
    * Joins all changes to one step until the returned function is called, which returns the step. With `into`, they are
    * added to an existing step. Calls can be nested.
    */
-  gather(unitId: string, into?: IUndoRedoItem): () => IUndoRedoItem | undefined {
+  joinSteps(unitId: string, into?: IUndoRedoItem): () => IUndoRedoItem | undefined {
     const earlier = new Set(this._getUndoStack(unitId)?.filter((step) => step !== into));
     this.#gatherings.add(earlier);
     return () => {
@@ -85,14 +85,14 @@ export class GridHistory extends LocalUndoRedoService {
   }
 
   /** The steps so far of a change that is still being joined. */
-  gathered(unitId: string): readonly IUndoRedoItem[] {
+  stepsBeingJoined(unitId: string): readonly IUndoRedoItem[] {
     const [earlier] = this.#gatherings;
     return earlier ? (this._getUndoStack(unitId) ?? []).filter((step) => !earlier.has(step)) : [];
   }
 
   /** Replaces the grid's own joining, which undoes changes in the wrong order and can't be nested. */
   override __tempBatchingUndoRedo(unitId: string): IDisposable {
-    return toDisposable(this.gather(unitId));
+    return toDisposable(this.joinSteps(unitId));
   }
 
   /**
@@ -135,7 +135,7 @@ export class GridHistory extends LocalUndoRedoService {
     if (step) this.#takenBack.delete(step);
   }
 
-  isTakenBack(step: IUndoRedoItem): boolean {
+  isUndone(step: IUndoRedoItem): boolean {
     return this.#takenBack.has(step);
   }
 
@@ -161,7 +161,7 @@ export class GridHistory extends LocalUndoRedoService {
   }
 
   /** Undoes a single step, and leaves later ones as they are. */
-  takeBack(step: IUndoRedoItem): void {
+  undoStep(step: IUndoRedoItem): void {
     const stack = this._getUndoStack(step.unitID);
     if (!stack?.includes(step)) return;
     const later = this.takeOut(step.unitID, (one) => one === step);

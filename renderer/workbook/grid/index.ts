@@ -1,18 +1,18 @@
 /** The grid's instance, functions for changing it, and basic functions for cells. */
 export {
+  availableItem,
   CELLS_TYPE,
   carryAlong,
   isLongList,
-  itemAtHand,
   linesOf,
   MANY_CELLS,
   MANY_FILLED,
   tableOf,
-  textAtHand,
+  textOnlyBlob,
 } from "./bridge-clipboard.ts";
 export { fitCanvases } from "./canvas-size.ts";
 export { cellAt } from "./cell-at.ts";
-export { type CellHint, hintAtCells } from "./cell-hints.ts";
+export { type CellHint, showCellHints } from "./cell-hints.ts";
 export { formatAt, gridValue, hasContent, plainTextOf } from "./cell-value.ts";
 export { onCommandedSheet } from "./commanded-sheets.ts";
 export { MAX_SHEET_NAME, nameOfCopy } from "./copy-name.ts";
@@ -23,19 +23,19 @@ export { formAround, hasOpenPopup, isInPopup, panelAround } from "./forms.ts";
 export { showHeadings, showsHeadings } from "./headings.ts";
 export { emptyStep, GridHistory, historyOf, MAX_HISTORY_STEPS } from "./history.ts";
 export { htmlReaderOf } from "./html-reader.ts";
-export { interruptTyping, keepCellOpen, keepTypedSoFar, typedCell, typedFormula, UNASKED } from "./interrupt-typing.ts";
-export { keepOpenTexts, keepTyping, openText, refuseEntry, stayInKeptCells, untilTyped } from "./keep-typing.ts";
+export { interruptTyping, keepCellOpen, typedCell, typedFormula, UNASKED, writeTypedText } from "./interrupt-typing.ts";
+export { endEditingInPlace, keepOpenTexts, keepTyping, openText, refuseEntry, untilTyped } from "./keep-typing.ts";
 export { layOutOnce } from "./lay-out-once.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
 export { blockMove, columnsShift, LINE_MOVES, lineShiftOf } from "./line-moves.ts";
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
-export { isInLongStep, takeLongStep } from "./long-steps.ts";
+export { isInLongStep, runLongStep } from "./long-steps.ts";
 export { mergedHeadOf } from "./merged-head.ts";
 export { applyMutation, targetOf } from "./mutations.ts";
 export { namedSheets } from "./named-sheets.ts";
 export { parseCsv } from "./parse-csv.ts";
 export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
-export { beforeAllOthers, refuseCommand } from "./refuse-command.ts";
+export { listenFirst, refuseCommand } from "./refuse-command.ts";
 export { makeRoom, roomFor, showUpTo } from "./room.ts";
 export {
   deleteRowsAt,
@@ -54,7 +54,7 @@ export { createGridRuntime, type GridPreset, type GridRuntime } from "./runtime.
 export { isCellInSight, keepScreenFilled, scrollCellIntoView } from "./scroll-into-view.ts";
 export { paintOverSheet, paintOverSheets } from "./sheet-overlay.ts";
 export { SHEETS_OPTIONS } from "./sheets-options.ts";
-export { contentsOf, endOf, resultsBeside } from "./spilled-cells.ts";
+export { contentsOf, endOf, spilledResults } from "./spilled-cells.ts";
 export { visibleRange } from "./visible-range.ts";
 export {
   installWholeCells,

@@ -53,7 +53,7 @@ export function typedCell(runtime: GridRuntime) {
 export const UNASKED = { isUnasked: true } as const;
 
 /** Writes the text typed so far into its cell, while the editor stays open. Esc still restores the previous content. */
-export async function keepTypedSoFar({ univer, api }: GridRuntime): Promise<void> {
+export async function writeTypedText({ univer, api }: GridRuntime): Promise<void> {
   const workbook = api.getActiveWorkbook();
   if (!workbook?.isCellEditing()) return;
   const injector = univer.__getInjector();
@@ -68,7 +68,7 @@ export async function keepTypedSoFar({ univer, api }: GridRuntime): Promise<void
     const leaving = injector.get(ICommandService).onCommandExecuted(({ id, params }) => {
       if (id !== SetCellEditVisibleOperation.id || !isRecord(params) || params.visible !== false) return;
       leaving.dispose();
-      if (params.keycode === KeyCode.ESC && !params.isUnasked) history.takeBack(step);
+      if (params.keycode === KeyCode.ESC && !params.isUnasked) history.undoStep(step);
     });
   }
   await submitted;
@@ -125,7 +125,7 @@ export async function interruptTyping(runtime: GridRuntime): Promise<(() => void
   const injector = univer.__getInjector();
   const commands = injector.get(ICommandService);
   const bridge = injector.get(IEditorBridgeService);
-  const kept = keepTypedSoFar(runtime);
+  const kept = writeTypedText(runtime);
   // The text is already in the cell, even if Enter would reject it. Enter would also select the next cell.
   const leave = { ...UNASKED, visible: false, eventType: DeviceInputEventType.Keyboard, keycode: KeyCode.ESC };
   commands.syncExecuteCommand(SetCellEditVisibleOperation.id, { ...leave, unitId: workbook.getId() });

@@ -22,7 +22,7 @@ let isKeeping = false;
  * Ends editing without selecting the next cell. The grid would do that a moment later, as after Enter, and people may
  * already be typing there before it could be corrected. So another key is simulated, which doesn't move the selection.
  */
-export function stayInKeptCells({ univer }: GridRuntime): Disposer {
+export function endEditingInPlace({ univer }: GridRuntime): Disposer {
   const leaving = univer
     .__getInjector()
     .get(ICommandService)

@@ -11,7 +11,7 @@ export function isInLongStep(): boolean {
 }
 
 /** Runs the mutations of a long step, and yields the progress from 0 to 1. */
-export function* takeLongStep(
+export function* runLongStep(
   runtime: GridRuntime,
   mutations: readonly IMutationInfo[],
 ): Generator<number, boolean, undefined> {

@@ -21,7 +21,7 @@ export function refuseCommand(commands: ICommandService, command: Readonly<IComm
  * Adds a listener before all others. This is needed for refusing commands, since others, such as the engine's, already
  * act before the command runs.
  */
-export function beforeAllOthers(commands: ICommandService, listener: CommandListener): IDisposable {
+export function listenFirst(commands: ICommandService, listener: CommandListener): IDisposable {
   const hook = commands.beforeCommandExecuted(listener);
   const listeners: unknown = Reflect.get(commands, "_beforeCommandExecutionListeners");
   if (Array.isArray(listeners)) listeners.unshift(...listeners.splice(listeners.indexOf(listener), 1));

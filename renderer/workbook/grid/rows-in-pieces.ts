@@ -79,7 +79,7 @@ export function shiftRows<Row>(rows: Record<number, Row>, shift: Splice): void {
   const moving = Object.keys(rows)
     .map(Number)
     .filter((row) => row >= shift.start);
-  // They are moved in this order so that each target is already free.
+  // The rows are moved in this order so that each target is already free.
   if (shift.delta > 0) moving.reverse();
   for (const row of moving) {
     const value = rows[row];

@@ -21,7 +21,7 @@ test("a later preset's plugin takes over, and a plugin named twice is refused", 
   expect(() => collectPlugins(presets, [two])).toThrow(`Plugin ${two.pluginName} already registered by presets`);
 });
 
-test("a clipboard without anything in it reads as an empty list, and a failure is told once", async () => {
+test("an empty clipboard is read as an empty list, and a failure is reported once", async () => {
   const told: unknown[] = [];
   const empty = createClipboardAdapter({ read: async () => ({ png: new Uint8Array() }), write: async () => {} });
   expect(await empty.read()).toEqual([]);

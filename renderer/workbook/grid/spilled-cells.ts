@@ -9,7 +9,7 @@ type Results = Readonly<Record<number, Readonly<Record<number, Nullable<ICellDat
 const NONE: Results = {};
 
 /** The spilled results of a sheet by row and column. */
-export const resultsBeside = (
+export const spilledResults = (
   services: Pick<IAccessor, "get">,
   sheet: Pick<Worksheet, "getUnitId" | "getSheetId">,
 ): Results => services.get(FormulaDataModel).getArrayFormulaCellData()[sheet.getUnitId()]?.[sheet.getSheetId()] ?? NONE;
@@ -17,7 +17,7 @@ export const resultsBeside = (
 /** Returns a function that gives the content of a cell, either its own or a spilled result. */
 export function contentsOf(sheet: FWorksheet): (row: number, column: number) => Nullable<ICellData> {
   const model = sheet.getSheet();
-  const results = resultsBeside(sheet.getInject(), model);
+  const results = spilledResults(sheet.getInject(), model);
   return (row, column) => {
     const own = model.getCellRaw(row, column);
     return results === NONE || hasContent(own) ? own : (results[row]?.[column] ?? own);
@@ -27,7 +27,7 @@ export function contentsOf(sheet: FWorksheet): (row: number, column: number) => 
 /** The last row and column with contents. -1 if there are none. */
 export function endOf(sheet: FWorksheet): { readonly row: number; readonly column: number } {
   const end = { row: sheet.getLastRow(), column: sheet.getLastColumn() };
-  new ObjectMatrix(resultsBeside(sheet.getInject(), sheet.getSheet())).forValue((row, column) => {
+  new ObjectMatrix(spilledResults(sheet.getInject(), sheet.getSheet())).forValue((row, column) => {
     end.row = Math.max(end.row, row);
     end.column = Math.max(end.column, column);
   });

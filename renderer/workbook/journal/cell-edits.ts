@@ -118,7 +118,7 @@ export class CellEdits implements Map<CellKey, JournalCell> {
     this.#blocks = new Map(edits.#blocks);
     this.#places = edits.#places;
     this.#size = edits.#size;
-    // Both share their strips from now on, so neither may change them in place.
+    // The original and the copy share their strips from now on, so neither may change them in place.
     this.#owner = {};
     edits.#owner = {};
   }

@@ -34,7 +34,7 @@ export { normalizeLinkTarget } from "./link-targets.ts";
 export { shiftAnchor } from "./moving/anchors.ts";
 export { shiftA1CellMap, shiftCellMap } from "./moving/cell-maps.ts";
 export {
-  areaNow,
+  currentArea,
   type EarlierArea,
   followMoves,
   keepArea,

@@ -51,7 +51,7 @@ describe("sheets", () => {
   });
 });
 
-test("later changes of a chart or a drawing join the earlier ones", () => {
+test("later changes of a chart or a drawing are merged with earlier ones", () => {
   const journal = createEditJournal();
   const path = "xl/charts/chart1.xml";
   mergeChartEdit(journal, path, { seriesColors: { 0: "#111111", 1: "#222222" }, pointColors: { 0: { 1: "#333333" } } });
@@ -88,7 +88,11 @@ describe("one cell", () => {
     ["a formula without its sign", [{ f: "A1+1" }], { formula: "=A1+1", value: null }],
     ["the formula's result", [{ f: "=A1" }, { v: 12, t: 2 }], { formula: "=A1", value: null }],
     ["a constant over a formula", [{ f: "=A1" }, { v: 12, f: null }], { value: 12 }],
-    ["a format that joins another", [{ s: { bl: 1 } }, { s: { it: 1 } }], { style: { bold: true, italic: true } }],
+    [
+      "a format that is combined with another",
+      [{ s: { bl: 1 } }, { s: { it: 1 } }],
+      { style: { bold: true, italic: true } },
+    ],
     [
       "what is no value, beside a format",
       [{ v: Number.NaN, s: { bl: 0 } }],

@@ -93,7 +93,7 @@ async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
     const before = inGrid.getValue(row, column);
     const value = resultOf(cell);
     const key = cellKey(row, column);
-    // What the file has as well isn't kept, so that a save leaves it alone.
+    // Results that equal those in the file aren't kept, so that a save doesn't write them.
     if (!before?.f && !overlay.has(key) && isSameValue(gridValue(value), before)) continue;
     overlay.set(key, { ...(before?.f && { formula: before.f }), value });
     const { v: _value, t: _type, ...rest } = before ?? {};

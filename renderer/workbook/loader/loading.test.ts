@@ -66,7 +66,7 @@ async function load(sheetId: string, work: (task: LoadTask) => Promise<unknown>)
   await runSheetLoadTask(runtime, view.lazyWorkbookRef, sheet, work);
 }
 
-test("a workbook opens on its first sheet that isn't hidden, with a window of its cells", async () => {
+test("a workbook opens on its first visible sheet, with the first part of its cells", async () => {
   const lazy = await open([{ rows: numbers(3) }, { name: "Second", rows: numbers(200) }]);
   lazy.file = { ...lazy.file, sheets: lazy.file.sheets.map((sheet, at) => ({ ...sheet, hidden: at === 0 })) };
   expect(await adoptFirstWindow(view, lazy)).toMatchObject({ adopted: true, releasedPrevious: false });
@@ -77,7 +77,7 @@ test("a workbook opens on its first sheet that isn't hidden, with a window of it
   expect(lazy.flags.preloadComplete).toBe(true);
 });
 
-test("zeros that stand in for results aren't shown before these are computed", async () => {
+test("a stored zero isn't shown before a formula that needs calculation has its result", async () => {
   const formulas = ["<f>2*7</f>", "<f>[1]Rates!$A$1</f>", ""].map((f, at) => `<c r="${"ABC"[at]}1">${f}<v>0</v></c>`);
   const rows = `<row r="1">${formulas.join("")}</row>`;
   const lazy = await open([{ rows }], true, { after: '<calcPr fullCalcOnLoad="1"/>' });
@@ -233,7 +233,7 @@ test("cells and formulas are read correctly after rows were inserted and removed
   ]);
 });
 
-test("after a save, formulas of a large file that come in sight still follow what was typed before it", async () => {
+test("in a large file, formulas that become visible after a save are calculated with the values typed before it", async () => {
   const rows = '<row r="1"><c r="A1"><v>5</v></c></row><row r="2"><c r="A2"><f>A1*2</f><v>2</v></c></row>';
   const lazy = await open([{ rows }], false);
   await adoptFirstWindow(view, lazy);
@@ -265,7 +265,7 @@ test("the results of an array formula in a large file are computed and saved, al
   expect(saved()).toEqual([]);
 });
 
-test("of a large file, people are told when its formulas can't follow their edits", async () => {
+test("people are warned once if the formulas of a large file can't be updated with their edits", async () => {
   const rows = '<row r="1"><c r="A1"><v>5</v></c></row><row r="2"><c r="A2"><f>A1*2</f><v>10</v></c></row>';
   const lazy = await open([{ rows }], false);
   await adoptFirstWindow(view, lazy);
@@ -280,7 +280,7 @@ test("of a large file, people are told when its formulas can't follow their edit
   expect(lazy.recalc.hasWarned).toBe(true);
 });
 
-test("values for charts are the file's, then those of this session", async () => {
+test("charts use the values of the file, and those that were edited since", async () => {
   const lazy = await open([{ rows: numbers(4) }], false);
   await adoptFirstWindow(view, lazy);
   lazy.editJournal.cells.set(

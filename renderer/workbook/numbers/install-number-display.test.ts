@@ -32,7 +32,7 @@ test("cells show numbers and texts as their number formats say, with the format'
   runtime.univer.dispose();
 });
 
-test("cells without a number format of their own have that of their column", () => {
+test("cells without a number format have that of their column", () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
   const looks = [undefined, { bl: 1 }, { n: { pattern: "General" } }];
@@ -47,7 +47,7 @@ test("cells without a number format of their own have that of their column", () 
   runtime.univer.dispose();
 });
 
-test("a number that a formula has put into another cell is shortened like any other", () => {
+test("a spilled result is shortened to the column's width like any other number", () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
   const third = { v: 1 / 3, t: CellValueType.NUMBER };

@@ -182,11 +182,11 @@ test.each([
   ["@", "Text"],
   ["#,##0", "Number"],
   ['"only text"', "Custom"],
-])("%s is a format of the kind %s", (pattern, category) => {
+])("the number format %s belongs to the category %s", (pattern, category) => {
   expect(numberFormatCategory(pattern)).toBe(category);
 });
 
-test("a number typed below a list has the format of its column, unless it is of another kind", () => {
+test("a number typed below a list takes over its column's format, unless it has another kind of format", () => {
   const { univer, api } = createHeadlessGrid();
   const sheet = api.createWorkbook({ id: "a" }).getActiveSheet();
   const columns = ['m"月"d"日"', "0.0%", "#,##0.00", "General", "@", "¥#,##0", "0%", "h:mm"];

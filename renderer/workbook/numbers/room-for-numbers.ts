@@ -169,7 +169,7 @@ export function followTypedNumbers({ univer, api }: GridRuntime, { lazyWorkbookR
     return cell && unitId && isTyped && !flags?.runsCommand && !flags?.appliesPlan ? { cell, unitId } : undefined;
   };
   const makeRoom = (sheet: FWorksheet, typed: Typed) => {
-    const join = history?.gather(typed.unitId, typed.step);
+    const join = history?.joinSteps(typed.unitId, typed.step);
     makeRoomForNumbers({ sheet, ranges: typed.ranges });
     join?.();
   };

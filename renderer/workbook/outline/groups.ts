@@ -35,7 +35,6 @@ export function outlineGroups({ levels }: Pick<OutlinedLines, "levels">): Outlin
   return groups;
 }
 
-/** The number of levels. */
 export function outlineDepth({ levels }: Pick<OutlinedLines, "levels">): number {
   return Math.max(0, ...new Set(levels.values()));
 }

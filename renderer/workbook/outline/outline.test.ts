@@ -32,7 +32,7 @@ const attributesOf = (book: Parameters<typeof sheetXml>[0]) =>
     ["hidden", "collapsed"].filter((name) => attributes.includes(`${name}="1"`)).join(" "),
   );
 
-test("a group folds into the line below it, and keeps the groups in it as they were", async () => {
+test("a collapsed group keeps which of its inner groups are collapsed", async () => {
   const { runtime, sheet, save, pending } = await openOutlined();
   const hidden = () => LEVELS.flatMap((_, row) => (isHidden(sheet, "row", row) ? row + 1 : []));
   expect(outlineGroups(outlinedLines(sheet, "row"))).toEqual([
@@ -58,7 +58,7 @@ test("a group folds into the line below it, and keeps the groups in it as they w
   expect(hidden()).toEqual([]);
 });
 
-test("a row that is put into a group belongs to it, and one beside it doesn't", async () => {
+test("a row that is inserted within a group belongs to it, but not one beside it", async () => {
   const { runtime, sheet, save } = await openOutlined();
   const leave = joinGroups(runtime);
   sheet.insertRowsAfter(1, 1);

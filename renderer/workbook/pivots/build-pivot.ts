@@ -23,7 +23,7 @@ import { chartsFollowing } from "./following-charts.ts";
 import { movePageLabels, pageLabelsInFile, pageLabelsOfNew } from "./page-labels.ts";
 import { assertHeaders, fieldName, planPivot } from "./plan-pivot.ts";
 import {
-  leftOutOf,
+  membersHiddenByHand,
   planOf,
   type RecordedPivot,
   type ReplacedPivot,
@@ -185,7 +185,7 @@ export async function refreshRecordedPivot(target: PlanTarget, pivot: RecordedPi
   const { rows, fieldNames } = await readFields(target, source);
   const record = withFieldsOf(fieldNames, withFormatsOfCells(sheetOf(target, sheetId), pivot.record));
   const plan = planOf(record);
-  const computed = computePivot(rows, plan, leftOutOf(record));
+  const computed = computePivot(rows, plan, membersHiddenByHand(record));
   const place = { sheetId, row: location.startRow, column: location.startColumn };
   await putPivot(target, { source, fieldNames, plan, computed, name }, place, { ...pivot, sheetId, location });
 }

@@ -40,7 +40,7 @@ import { t as dialogTexts } from "./dialog/texts.ts";
 import { filteredFieldsOn } from "./left-out.ts";
 import { readDefinition } from "./read-definition.ts";
 import { memberText, VALUES_FIELD } from "./recompute/members.ts";
-import { leftOutOf, type ReplacedPivot, withFormatsOfCells } from "./records.ts";
+import { membersHiddenByHand, type ReplacedPivot, withFormatsOfCells } from "./records.ts";
 import { changePivot, fillEmptyPivots, refreshSheetPivots } from "./refresh.ts";
 import type { PivotRefusal } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
@@ -185,7 +185,7 @@ export async function pivotToEdit(context: ViewCommandContext, sheet: FWorksheet
         location: record.location,
         record,
         fieldNames: record.fieldNames,
-        leftOut: byName(record.fieldNames, leftOutOf(record)),
+        leftOut: byName(record.fieldNames, membersHiddenByHand(record)),
         ...part,
       },
       source: { sheetId: record.sourceSheetId, area: record.sourceArea },

@@ -87,7 +87,7 @@ async function withPivot() {
   return openBook((await book.save()).bytes);
 }
 
-test("a file's pivot table follows its source, and grows with it", async () => {
+test("refreshing a file's pivot table includes new records, and extends it", async () => {
   const book = await withPivot();
   await book.change(
     { op: "set_range", sheetId, start: "A4", values: [["West", "Cup", 40]] },
@@ -118,7 +118,7 @@ test.each<[string, ...WorkbookOperation[]]>([
     { op: "add_table", sheetId: report, range: "F2:G4", name: "Notes" },
     { op: "add_table_row", sheetId: report, tableName: "Notes", row: 1, count: 1 },
   ],
-])("agents change a pivot table's source, and not its cells: %s", async (_, ...operations) => {
+])("agents can't change a pivot table's cells: %s", async (_, ...operations) => {
   const book = await withPivot();
   const before = cellsOf(await book.save(), report);
   const note = { op: "set_cell", sheetId: report, address: "F9", value: "checked" } as const;
@@ -173,7 +173,7 @@ test("a new pivot table shows its report filters above it", async () => {
 });
 
 test.each(["of a new table", "new", "saved", "saved before there was a table"] as const)(
-  "a pivot table takes in the records and columns that join its table: %s",
+  "a pivot table includes new records and columns of its source table: %s",
   async (kind) => {
     const addTable = { op: "add_table", sheetId, range: "A1:C4", name: "Orders" } as const;
     const pivot = addPivot("A1");
@@ -255,7 +255,7 @@ test.each(["new", "saved"])("a %s pivot table finds its fields after a column ca
   expect(cellsOf(await again.save(), report)).toEqual(shown);
 });
 
-test("numbers are grouped from their own column, also when another has come in before it since", async () => {
+test("numbers are grouped by their column, also after another column was inserted before it", async () => {
   const book = await openForAgents(SALES);
   await book.change(
     addPivot("A1", {
@@ -273,7 +273,7 @@ test("numbers are grouped from their own column, also when another has come in b
 test.each([
   [{ kind: "range", field: "Units", rangeStep: 5 }, ["5-10", "10-15", "40-45", "总计"]],
   [{ kind: "date", field: "Units", dateUnit: "month" }, ["1月", "2月", "总计"]],
-] as const)("groups that a pivot table gets are in order, and its file tells of them: %o", async (grouping, groups) => {
+] as const)("groups of a pivot table are sorted, and saved in its file: %o", async (grouping, groups) => {
   const made = await openForAgents(SALES);
   await made.change(
     addPivot("A1", {
@@ -310,7 +310,7 @@ test.each([
 /** The rows of the pivot table's header and totals. */
 const BOLD_ROWS = [1, 3, 6, 7];
 
-test("a slicer's choice shows at once, is saved, and can be taken back", async () => {
+test("a slicer's selection is shown at once, saved, and can be undone", async () => {
   const book = await withPivot();
   const { state, opened } = book;
   const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
@@ -356,7 +356,7 @@ test("a slicer's choice shows at once, is saved, and can be taken back", async (
   expect(shown()?.members).toHaveLength(2);
 });
 
-test("a slicer of a report filter has its items again once a choice or an earlier refresh is taken back", async () => {
+test("a slicer of a report filter has its former items after a selection or an earlier refresh is undone", async () => {
   const made = await openForAgents(SALES);
   await made.change(addPivot("A3", { pageFields: ["Region"] }));
   const book = await openBook((await made.save()).bytes);
@@ -469,7 +469,7 @@ async function layOutAnew({ surface, state }: Awaited<ReturnType<typeof withPivo
   return path;
 }
 
-test("a file's pivot table gets another layout in its place", async () => {
+test("the layout of a file's pivot table can be changed", async () => {
   const book = await withPivot();
   const path = await layOutAnew(book);
   const saved = await book.save();
@@ -487,7 +487,7 @@ test.each<[string, (book: Awaited<ReturnType<typeof withPivot>>) => unknown]>([
       change({ op: "set_cell", sheetId, address: "A3", value: "North" }, { op: "refresh_pivot", sheetId: report }),
   ],
   ["stands beside a new one", ({ change }) => change(addPivot("F2"))],
-])("copies of a sheet have its pivot table as it is, also one that %s", async (_, act) => {
+])("copies of a sheet have its pivot table in its present state, also one that %s", async (_, act) => {
   const book = await withPivot();
   await act(book);
   await book.change({ op: "duplicate_sheet", sheetId: report, name: "Copy" });
@@ -518,7 +518,7 @@ test("a pivot table without a layout from another program gets one when it is re
   expect(saved.file.sheets[1]?.pivotTables).toMatchObject([{ path, outputRef: "B2:D8" }]);
 });
 
-test("a pivot table that shows something is left as it is when its file is opened", async () => {
+test("a pivot table with cells isn't refreshed when its file is opened", async () => {
   const { surface } = await withPivot();
   const setMessage = vi.fn();
   await fillPivotsOfFile({ ...surface.view, setMessage, setPendingEdits() {} });
@@ -628,37 +628,40 @@ test.each([
     before: ["'Report'!$D$3:$D$8", "'Report'!$B$3:$C$8"],
     after: ["'Report'!$D$3:$D$9", "'Report'!$B$3:$C$9"],
   },
-])("a chart of groups with totals names its cells, and changes with them ($isPivotChart)", async (chart) => {
-  const { isPivotChart } = chart;
-  const book = await openForAgents(SALES);
-  await book.change(addPivot("B2", { rowFields: ["Region", "Item"] }));
-  const visualAdds = await addPivotChart(book, "column", isPivotChart);
-  const seriesOf = ([valuesRef, categoriesRef]: readonly string[]) => ({
-    nameRef: "'Report'!$D$2",
-    valuesRef,
-    categoriesRef,
-  });
-  const shown = () => visualAdds[0]?.chart?.series;
-  expect(shown()).toMatchObject([
-    { ...seriesOf(chart.before), categories: ["Pen", "Cup", "Pen"], outerCategories: [["East", "North", ""]] },
-  ]);
-  const [before] = visualAdds;
-  await book.change({ op: "set_cell", sheetId, address: "C2", value: 30 }, { op: "refresh_pivot", sheetId: report });
-  // The values of the chart aren't recorded again, since the chart reads them itself. Its other settings are kept.
-  expect(visualAdds[0]).toBe(before);
-  await book.change(
-    { op: "set_cell", sheetId, address: "A2", value: "South" },
-    { op: "refresh_pivot", sheetId: report },
-  );
-  expect(shown()).toMatchObject([
-    { ...seriesOf(chart.after), values: [5, 4, 30], outerCategories: [["East", "North", "South"]] },
-  ]);
-});
+])(
+  "a chart of a pivot table with subtotals refers to its cells, and is updated (pivot chart: $isPivotChart)",
+  async (chart) => {
+    const { isPivotChart } = chart;
+    const book = await openForAgents(SALES);
+    await book.change(addPivot("B2", { rowFields: ["Region", "Item"] }));
+    const visualAdds = await addPivotChart(book, "column", isPivotChart);
+    const seriesOf = ([valuesRef, categoriesRef]: readonly string[]) => ({
+      nameRef: "'Report'!$D$2",
+      valuesRef,
+      categoriesRef,
+    });
+    const shown = () => visualAdds[0]?.chart?.series;
+    expect(shown()).toMatchObject([
+      { ...seriesOf(chart.before), categories: ["Pen", "Cup", "Pen"], outerCategories: [["East", "North", ""]] },
+    ]);
+    const [before] = visualAdds;
+    await book.change({ op: "set_cell", sheetId, address: "C2", value: 30 }, { op: "refresh_pivot", sheetId: report });
+    // The values of the chart aren't recorded again, since the chart reads them itself. Its other settings are kept.
+    expect(visualAdds[0]).toBe(before);
+    await book.change(
+      { op: "set_cell", sheetId, address: "A2", value: "South" },
+      { op: "refresh_pivot", sheetId: report },
+    );
+    expect(shown()).toMatchObject([
+      { ...seriesOf(chart.after), values: [5, 4, 30], outerCategories: [["East", "North", "South"]] },
+    ]);
+  },
+);
 
 test.each([
   { kind: "column", names: [["East", "North"], ["North"], ["East", "North"]] },
   { kind: "pie", names: [["East"], ["North"], ["East"]] },
-] as const)("a $kind chart shows columns that come back to its pivot table", async ({ kind, names }) => {
+] as const)("a $kind chart shows columns again that return to its pivot table", async ({ kind, names }) => {
   const book = await openForAgents(SALES);
   await book.change(addPivot("B2", { columnField: "Region" }));
   const visualAdds = await addPivotChart(book, kind);
@@ -670,7 +673,7 @@ test.each([
   expect(shown.map((visual) => visual?.chart?.series.map(({ name }) => name))).toEqual(names);
 });
 
-test("a new pivot table keeps the number format that its cells were given", async () => {
+test("a refreshed pivot table keeps the number format of its cells", async () => {
   const book = await openForAgents(SALES);
   await book.change(addPivot("B2"));
   await book.change({ op: "format_range", sheetId: report, range: "C3:C5", format: { numberFormat: "0.0" } });
@@ -682,7 +685,7 @@ test("a new pivot table keeps the number format that its cells were given", asyn
   expect([3, 5].map((row) => sheet?.getRange(row - 1, 2).getCellStyleData("cell")?.n?.pattern)).toEqual(["0.0", "0.0"]);
 });
 
-test("a pivot table's cells can be formatted, but not typed over, emptied or moved", async () => {
+test("a pivot table's cells can be formatted, but not changed, cleared or moved", async () => {
   const book = await withPivot();
   const sheet = book.workbook.getSheetBySheetId(report);
   if (!sheet) throw new Error("The report is gone.");
@@ -762,7 +765,7 @@ test("redoing a pivot table on a new sheet restores its colours, which aren't sa
   expect(new Set(fills)).toEqual(new Set([undefined]));
 });
 
-test("a column of amounts is added up, also when its first records have none", async () => {
+test("a column of amounts is summed, also if its first records are empty", async () => {
   const records = [
     ["Day", "Debit", "Credit"],
     ["Mon", "", 5],

@@ -3,7 +3,7 @@ import type { UniverRenderingContext } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { wordsFor } from "../../ui-kit/index.ts";
 import { type CellHint, type Disposer, type GridRuntime, paintOverSheets } from "../grid/index.ts";
-import { filePivots, type LazyWorkbook, lacksLines, type Ref, type ViewCommandContext } from "../view/index.ts";
+import { filePivots, type LazyWorkbook, lacksRowLines, type Ref, type ViewCommandContext } from "../view/index.ts";
 import { type FilteredField, filteredFieldsOn } from "./left-out.ts";
 import { readDefinition } from "./read-definition.ts";
 import { refusalsOf } from "./refresh.ts";
@@ -104,7 +104,7 @@ export function markPivotFilters(
       const definition = state.pivotDefinitions.get(pivot.path);
       const refusal = refusalsOf(state).get(pivot.path);
       const { startRow, startColumn } = pivot.location;
-      if (refusal && !pivot.relayout && definition && lacksLines(definition))
+      if (refusal && !pivot.relayout && definition && lacksRowLines(definition))
         paintReason(context, wordsFor(refusal), sheet.getRange(startRow, startColumn).getCellRect());
       const key = `${state.file.sessionId} ${pivot.path}`;
       if (definition || asked.has(key)) continue;

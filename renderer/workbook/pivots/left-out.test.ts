@@ -43,7 +43,7 @@ test.each<[string, Partial<WorkbookOperationOf<"add_pivot">>, object[]]>([
       { name: "Year", row: 4, column: 3, shown: ["2025"], hidden: ["2024"] },
     ],
   ],
-])("a pivot table tells of %s that it leaves out, new or in a file", async (_, layout, expected) => {
+])("agents are told of %s that a pivot table leaves out, also in a file", async (_, layout, expected) => {
   const book = await openForAgents(BYTES);
   const values = [{ field: "Units", agg: "sum" }] as const;
   await book.change(

@@ -1,6 +1,6 @@
 /** Finds the fields by which a pivot table is filtered, their hidden members, and the cells with the fields' names. */
 import type { CellArea, WorkbookPivotAdd, WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
-import { filePivots, type LazyWorkbook, lacksLines } from "../view/index.ts";
+import { filePivots, type LazyWorkbook, lacksRowLines } from "../view/index.ts";
 import { dimensionFields } from "./recompute/lines.ts";
 import { VALUES_FIELD } from "./recompute/members.ts";
 import { recordedMembers } from "./records.ts";
@@ -120,7 +120,7 @@ export function filteredFieldsOn(state: LazyWorkbook, sheetId: string): Filtered
       if (pivot.sheetId !== sheetId) return [];
       if (pivot.relayout) return filteredByRecord(pivot.relayout);
       const definition = state.pivotDefinitions.get(pivot.path);
-      if (!definition || lacksLines(definition)) return [];
+      if (!definition || lacksRowLines(definition)) return [];
       return filteredByDefinition(pivot.location, definition).map((one) => ({ ...one, pivotPath: pivot.path }));
     }),
   ];

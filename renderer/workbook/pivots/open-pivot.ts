@@ -4,7 +4,7 @@
  */
 import { areaOnSheet, type CellArea, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
 import { type PlanTarget, sheetOf } from "../plans/index.ts";
-import { type FilePivot, lacksLines, sourceOf } from "../view/index.ts";
+import { type FilePivot, lacksRowLines, sourceOf } from "../view/index.ts";
 import type { SourceCell } from "./compute.ts";
 import { fieldName } from "./plan-pivot.ts";
 import { readDefinition } from "./read-definition.ts";
@@ -115,7 +115,7 @@ export async function withLinesOfCells(
   definition: WorkbookPivotDefinition,
   rows: SourceRows,
 ): Promise<WorkbookPivotDefinition> {
-  if (!lacksLines(definition)) return definition;
+  if (!lacksRowLines(definition)) return definition;
   const cells = await target.readCells(sheetId, location);
   target.assertCurrent();
   if (cells.entries().length === 0) return { ...definition, firstDataRow: 0, firstDataCol: 0 };

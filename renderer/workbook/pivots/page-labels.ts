@@ -2,7 +2,7 @@
 import { isSameJson } from "../../../shared/index.ts";
 import { areaAddress, type WorkbookPivotAdd, type WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
 import { areaFrom, gridContent, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
-import { type FilePivot, lacksLines } from "../view/index.ts";
+import { type FilePivot, lacksRowLines } from "../view/index.ts";
 import { memberText } from "./recompute/members.ts";
 import { PivotRefusal } from "./refusal.ts";
 import { t } from "./texts.ts";
@@ -28,7 +28,7 @@ export function pageLabelsOf(definition: WorkbookPivotDefinition): PageLabel[] {
 /** The labels that the file should have. If it has no lines yet, the texts for the chosen members are unknown. */
 export function pageLabelsInFile(definition: WorkbookPivotDefinition): PageLabel[] {
   const labels = pageLabelsOf(definition);
-  return lacksLines(definition) ? labels.map(({ name }) => ({ name, chosen: "" })) : labels;
+  return lacksRowLines(definition) ? labels.map(({ name }) => ({ name, chosen: "" })) : labels;
 }
 
 export function pageLabelsOfNew({ fieldNames, pageFieldIndices = [], pageItems = [] }: WorkbookPivotAdd): PageLabel[] {

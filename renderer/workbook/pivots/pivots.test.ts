@@ -28,7 +28,7 @@ test("groups with their subtotals, and a total of all", () => {
   ]);
 });
 
-test("the empty rows of whole columns show no values, unlike records without a name", () => {
+test("empty rows of whole columns show no values, unlike records with an empty name", () => {
   const empty = source([[null, null, null, null]]);
   const plan: PivotPlan = { rowFieldIndices: [0], columnFieldIndices: [1], values: [units] };
   const cellsOf = (rows: typeof SALES) => computePivot(rows, plan).cells.map((row) => row.map(({ value }) => value));
@@ -62,7 +62,7 @@ test("values by column field can be shown as percentages of their row", () => {
   });
 });
 
-test("each group of columns has all members, with data or without", () => {
+test("each group of columns has all members, also those without data", () => {
   const plan: PivotPlan = { rowFieldIndices: [3], columnFieldIndices: [0, 1], values: [units] };
   expect(computePivot(SALES, plan).layout.colLines).toEqual([
     { t: "data", members: [0, 0] },

@@ -109,7 +109,7 @@ async function openReceived(bytes: Uint8Array) {
 const pivotXml = (saved: { readonly package: { readonly parts: { text(path: string): string | undefined } } }) =>
   saved.package.parts.text("xl/pivotTables/pivotTable1.xml") ?? "";
 
-test("a pivot table without fields keeps its place, and can be saved", async () => {
+test("a pivot table without fields keeps its range, and can be saved", async () => {
   const fields = `<pivotFields count="4">${'<pivotField showAll="0"/>'.repeat(4)}</pivotFields>`;
   const content = mainXml(
     "pivotTableDefinition",
@@ -270,7 +270,7 @@ test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>
 test.each([
   ["several members", (xml: string) => xml],
   ["one alone", (xml: string) => xml.replace('hier="-1"', 'hier="-1" item="1"').replace('<item h="1"', "<item")],
-])("a report filter names what a slicer leaves of %s", async (_, change) => {
+])("a report filter shows the selection of its slicer, starting with %s", async (_, change) => {
   const given = pivot(1, "A3:B5");
   const book = await openReceived(received({ ...given, content: change(String(given.content)) }));
   const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
@@ -435,7 +435,7 @@ test("a pivot table whose rows aren't in its definition keeps its layout and lab
   expect(pivotXml(grown)).not.toContain('t="default"');
 });
 
-test("an empty table is laid out as its definition says", async () => {
+test("a pivot table without cells is filled as its definition says", async () => {
   const book = await openReceived(undrawn('ref="A3" firstHeaderRow="0" firstDataRow="0" firstDataCol="0"', []));
   await fillPivotsOfFile(book.context);
   const saved = await book.save();

@@ -291,7 +291,7 @@ export function recordedMembers(record: WorkbookPivotAdd): RecordedMembers[] {
 }
 
 /** The members that were hidden by hand: all hidden ones of fields without a filter. */
-export function leftOutOf(record: WorkbookPivotAdd): HiddenMembers {
+export function membersHiddenByHand(record: WorkbookPivotAdd): HiddenMembers {
   return new Map(
     recordedMembers(record).flatMap(({ field, labels, hidden }) => {
       const names = hidden.flatMap((member) => labels[member] ?? []);

@@ -23,7 +23,7 @@ import { recordedPivots } from "./records.ts";
 import { PivotRefusal } from "./refusal.ts";
 import { showPivot } from "./show-pivot.ts";
 
-/** What a person chose in the dialog of a file's pivot table, and what the dialog showed before. */
+/** The settings that a person has chosen in the dialog of a file's pivot table, and those that it showed before. */
 interface PivotChange {
   readonly source: PivotSource;
   readonly before: PivotLayout;

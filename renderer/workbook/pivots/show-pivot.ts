@@ -7,7 +7,7 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { acrossSaves } from "../journal/index.ts";
 import { changeJournal, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
-import { type FilePivot, lacksLines, sourceOf } from "../view/index.ts";
+import { type FilePivot, lacksRowLines, sourceOf } from "../view/index.ts";
 import { claimPlace, pivotCellData, writePivotCells } from "./build-pivot.ts";
 import type { PivotValue } from "./compute.ts";
 import { chartsFollowing } from "./following-charts.ts";
@@ -86,7 +86,7 @@ function clearUncovered(
  * totals come last.
  */
 function withAsManyLinesAsCells(definition: WorkbookPivotDefinition, location: CellArea): WorkbookPivotDefinition {
-  const complete = lacksLines(definition) ? withModelLines(definition) : definition;
+  const complete = lacksRowLines(definition) ? withModelLines(definition) : definition;
   const size = sizeWithin(location, definition);
   const known = (lines: readonly PivotLayoutLine[], count: number, levels: number) => {
     if (lines.length === count) return [...lines];

@@ -1,10 +1,10 @@
 import type { CellScalar } from "../../../shared/workbook/index.ts";
-import { toldNumber } from "../../../xlsx-runtime/numbers/index.ts";
+import { numberForAgents } from "../../../xlsx-runtime/numbers/index.ts";
 import type { CellRecord } from "../reading/index.ts";
 
 function scalarText(value: CellScalar): string {
   if (value === null) return "(empty)";
-  if (typeof value === "number") return toldNumber(value);
+  if (typeof value === "number") return numberForAgents(value);
   // Quotes distinguish the text "5" from the number.
   return typeof value === "string" ? JSON.stringify(value) : String(value).toUpperCase();
 }

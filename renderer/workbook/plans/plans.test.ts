@@ -47,7 +47,7 @@ test.each([
     /disagree on the top-left cell/,
   ],
   [{ values: [[1, 2]], range: "B2:C3" }, /B2:C3 spans 2×2 cells but values is 1 row\(s\) × 2 cell\(s\)/],
-])("values that fit no range: %j", (fields, refusal) => {
+])("values that don't fit the range are refused: %j", (fields, refusal) => {
   expect(() => checkSetRange({ op: "set_range", sheetId, ...fields })).toThrow(refusal);
 });
 
@@ -124,7 +124,7 @@ test("a plan in one line", () => {
   expect(summary({ op: "set_range", sheetId, start: "D1", values })).toMatch(/D20: \(empty\) → 1; …5 more cells$/);
 });
 
-test("formulas that no spreadsheet program would read", () => {
+test("formulas with invalid syntax are refused", () => {
   const good = ["=SUM(A1:B2)*{1,2;3,4}", `='It''s (new'!A1&"(" & "say ""hi"""`, "=Table1[[#All],[a(b]]+5%", "=A1#"];
   const bad = ["=SUM(A1", "=A1)", '="open', "=A1+", "=", "=IF(A1,{1,2)", "=IF(A1;1;2)", "=SUM（B2：B4）"];
   expect(good.map(formulaObjection)).toEqual(good.map(() => undefined));

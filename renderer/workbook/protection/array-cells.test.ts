@@ -28,7 +28,7 @@ const rows = Array.from({ length: 9 }, (_, at) => {
   return `<row r="${row}">${cells.join("")}</row>`;
 }).join("");
 
-test("a formula entered for several cells fills these and no others, and they change together", async () => {
+test("an array formula for several cells fills exactly these, and can only be changed as a whole", async () => {
   const { runtime, workbook, sheet, refused, save } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
   const shown = (address: string) => sheet.getRange(address).getValues();
   await expect.poll(() => shown("B1:B4").flat()).toEqual([2, 1, 1, 4]);
@@ -177,7 +177,7 @@ test("changes of a part of an array formula are refused completely", async () =>
   await expect.poll(() => sheet.getRange("B1:B4").getValues().flat()).toEqual([7, 8, 9, 24]);
 });
 
-test("an array formula of one cell that is filled down stays one in the file", async () => {
+test("an array formula that is filled down is saved as an array formula", async () => {
   const formula = '<c r="B1"><f t="array" ref="B1">MIN(IF(Amounts&gt;A1,Amounts))</f><v>2</v></c>';
   const amounts = [1, 2, 3].map(
     (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${row === 1 ? formula : ""}</row>`,

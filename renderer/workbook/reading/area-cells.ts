@@ -14,7 +14,7 @@ import {
   cellCountOf,
   cellKey,
 } from "../../../shared/workbook/index.ts";
-import { contentsOf, formatAt, type GridRuntime, resultsBeside } from "../grid/index.ts";
+import { contentsOf, formatAt, type GridRuntime, spilledResults } from "../grid/index.ts";
 import { hostResults, type LazyWorkbook } from "../view/index.ts";
 import { momentOf } from "./dates.ts";
 import { readScreen } from "./screen-read.ts";
@@ -106,7 +106,7 @@ const isDateFormat = (format: string | undefined) => format !== undefined && get
 function readGridArea(sheet: FWorksheet, area: CellArea, date1904: boolean | undefined): AreaCells {
   const found: PlacedRecord[] = [];
   const matrix = sheet.getSheet().getCellMatrix().getMatrix();
-  const results = resultsBeside(sheet.getInject(), sheet.getSheet());
+  const results = spilledResults(sheet.getInject(), sheet.getSheet());
   const contentAt = contentsOf(sheet);
   const within = (lines: object, others: object, first: number, last: number) =>
     Object.keys({ ...lines, ...others })

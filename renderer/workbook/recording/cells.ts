@@ -14,7 +14,7 @@ import {
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
 import type { CellArea, CellPosition } from "../../../shared/workbook/index.ts";
-import { readsSpan, readsWithOthers } from "../../../xlsx-runtime/formulas/index.ts";
+import { readsSpan, readsWithinSpan } from "../../../xlsx-runtime/formulas/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "../formulas/index.ts";
 import { reorderedRows, replacesCells } from "../grid/index.ts";
 import {
@@ -302,7 +302,7 @@ export function recordShorterSpans(recording: Recording, removed: SheetId): Jour
   return workbook.getSheets().flatMap((sheet) => {
     const cells: GivenCell[] = [];
     sheet.getCellMatrix().forValue((row, column, cell) => {
-      if (cell?.f && readsWithOthers(cell.f, name, names)) cells.push([row, column, {}]);
+      if (cell?.f && readsWithinSpan(cell.f, name, names)) cells.push([row, column, {}]);
     });
     return cells.length > 0 ? takeChanged(recording, sheet, cells) : [];
   });

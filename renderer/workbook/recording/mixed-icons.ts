@@ -14,7 +14,7 @@ const UNKNOWN: readonly string[] = [IIconSetType.empty, "_5Felling"];
  * Whether a command combines icons of different sets. The form allows that, but files only have complete sets, so a
  * save would fail.
  */
-export function makesMixedIcons({ id, params }: Readonly<ICommandInfo>): boolean {
+export function combinesIconSets({ id, params }: Readonly<ICommandInfo>): boolean {
   if (id !== AddCfCommand.id && id !== SetCfCommand.id) return false;
   const { rule } = (params as IAddCfCommandParams).rule;
   if (rule.type !== CFRuleType.iconSet) return false;

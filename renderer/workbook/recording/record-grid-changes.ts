@@ -16,7 +16,7 @@ import {
   SetWorksheetNameMutation,
 } from "@univerjs/sheets";
 import { compact, isRecord } from "../../../shared/index.ts";
-import { beforeAllOthers, type GridRuntime, isWritingFile } from "../grid/index.ts";
+import { type GridRuntime, isWritingFile, listenFirst } from "../grid/index.ts";
 import { type JournalChange, namesInFormulas } from "../journal/index.ts";
 import { CELL_RECORDERS } from "./cells.ts";
 import { nameCopiedTables, renameInCells } from "./copied-tables.ts";
@@ -88,7 +88,7 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
     renameInCells(sheet.cellData, namesInFormulas(state.editJournal, copied.sheetId, copied.tableNames));
   }
 
-  const before = beforeAllOthers(commands, ({ id, params }) => {
+  const before = listenFirst(commands, ({ id, params }) => {
     if (id === CopySheetCommand.id) beginCopy(params);
     if (!isRecord(params)) return;
     if (id === InsertSheetMutation.id) nameTablesOfCopy(params);

@@ -19,7 +19,7 @@ import {
   SheetInterceptorService,
 } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
-import { beforeAllOthers, type Disposer, isWritingFile, refuseCommand, wrapMethod } from "../grid/index.ts";
+import { type Disposer, isWritingFile, listenFirst, refuseCommand, wrapMethod } from "../grid/index.ts";
 import { journalTexts as t } from "../journal/index.ts";
 import {
   brokenArray,
@@ -31,7 +31,7 @@ import {
 } from "../protection/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { takesMissingCells } from "./missing-cells.ts";
-import { makesMixedIcons } from "./mixed-icons.ts";
+import { combinesIconSets } from "./mixed-icons.ts";
 import { isDerived, shownFile, type WatchedGrid, workbookOf } from "./watched-grid.ts";
 
 type Command = Readonly<ICommandInfo>;
@@ -52,7 +52,7 @@ export function refuseChanges(grid: WatchedGrid): Disposer {
   const { runtime, commands } = grid;
   const following: Following = new WeakSet();
   let stopMarking: Disposer | undefined;
-  const guard = beforeAllOthers(commands, (command, execution) => {
+  const guard = listenFirst(commands, (command, execution) => {
     const { id, type, params } = command;
     if (type === CommandType.MUTATION) {
       refuseLoss(grid, command);
@@ -95,7 +95,7 @@ function refuseLoss(grid: WatchedGrid, command: Command): void {
 }
 
 function refuseIcons({ commands, onRefused }: WatchedGrid, command: Command): void {
-  if (!makesMixedIcons(command)) return;
+  if (!combinesIconSets(command)) return;
   onRefused?.(t.appMixedIcons());
   refuseCommand(commands, command, "no file can hold such icons");
 }

@@ -3,7 +3,7 @@ import { type IUndoRedoItem, IUndoRedoService } from "@univerjs/core";
 import { isRecord } from "../../../shared/index.ts";
 import { type Disposer, GridHistory, isInLongStep } from "../grid/index.ts";
 import { captureCount, hooksFor, isUndoHook, isUndoneLast, type JournalChange } from "../journal/index.ts";
-import { takeTurnsAfterSave } from "./turns-after-save.ts";
+import { delayUndoDuringSaves } from "./delayed-undo.ts";
 import { shownFile, type WatchedGrid } from "./watched-grid.ts";
 
 /** `changes` has the journal's changes by the parameters of the grid's mutations, which undo steps share. */
@@ -64,7 +64,7 @@ export function joinUndoSteps(grid: WatchedGrid, changes: WeakMap<object, Journa
   }
 
   history.joined.add(joinStep);
-  const release = takeTurnsAfterSave(
+  const release = delayUndoDuringSaves(
     runtime,
     lazyWorkbookRef,
     (one) => isUndoHook(one) && !framing.has(one.params ?? one),

@@ -55,7 +55,7 @@ export function defineCommand(
 ): WorkbookCommand {
   effects.set(id, { run, opens, waits });
   for (const chord of gridKeys) textsOfChords.set(chord, id);
-  return sends({ id }, shown);
+  return controlFor({ id }, shown);
 }
 
 /**
@@ -72,8 +72,10 @@ export function defineAction(
   return { id };
 }
 
-/** Adds a control for a command, or for one of its choices: `sends(format, { choice: "0%", label: t.percent })`. */
-export function sends(
+/**
+ * Returns a control for a command, or for one of its choices: `controlFor(format, { choice: "0%", label: t.percent })`.
+ */
+export function controlFor(
   { id, enabled = hasSelection }: Pick<WorkbookCommand, "id" | "enabled">,
   { choice, ...shown }: Shown & { readonly choice?: string | number },
 ): WorkbookCommand {

@@ -1,7 +1,7 @@
 /** The context menu of an object. */
 import { CommandProvider, defineMessages, MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
 import { onSelectedVisual, openShapeDialog, visualStore } from "../visuals/index.ts";
-import { defineCommand, sends } from "./command.ts";
+import { controlFor, defineCommand } from "./command.ts";
 import { copy, cut } from "./commands/clipboard.ts";
 import { CHART_TYPES, editTitle, formatChart, removeVisual, selectData } from "./commands/visuals.tsx";
 import { hasVisual, type RibbonState, ribbonStore } from "./state.ts";
@@ -25,21 +25,21 @@ const editVisual = defineCommand("visual-edit", {
 });
 
 function entriesFor(kind: "chart" | "image" | "shape"): Entries {
-  const remove = sends(removeVisual, { label: t.remove, icon: "delete" });
+  const remove = controlFor(removeVisual, { label: t.remove, icon: "delete" });
   const clipboard = [cut, copy, "separator"] as const;
   if (kind === "image") return [...clipboard, remove];
   if (kind === "shape") return [...clipboard, editVisual, "separator", remove];
   return [
     ...clipboard,
-    sends(selectData, { label: t.selectData, icon: "data" }),
+    controlFor(selectData, { label: t.selectData, icon: "data" }),
     {
       kind: "submenu",
       label: t.changeType,
       icon: "chart",
       items: CHART_TYPES,
     },
-    sends(editTitle, { label: t.editTitle, icon: "edit" }),
-    sends(formatChart, { label: t.format, icon: "settings" }),
+    controlFor(editTitle, { label: t.editTitle, icon: "edit" }),
+    controlFor(formatChart, { label: t.format, icon: "settings" }),
     "separator",
     remove,
   ];

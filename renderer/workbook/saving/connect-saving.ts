@@ -1,5 +1,5 @@
 /** Starts the automatic parts of saving, which run as long as the window exists. */
-import { keepTypedSoFar } from "../grid/index.ts";
+import { writeTypedText } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { recordGridChanges } from "../recording/index.ts";
 import { setRefusal } from "../view/index.ts";
@@ -38,7 +38,7 @@ export function connectSaving(host: SavingHost): () => void {
     bridge.onCloseSaveRequest(async (staysOpen) => {
       const keepTyped = async () => {
         // If the window stays open, people can still confirm or cancel the text that they are typing.
-        if (!staysOpen) await keepTypedSoFar(runtime);
+        if (!staysOpen) await writeTypedText(runtime);
         return true;
       };
       bridge.reportCloseSaveResult(await saveWorkbook(host, "save", bridge, keepTyped));

@@ -11,7 +11,7 @@ const ROWS = `<row r="1">${text("A1", "Units")}${text("B1", "Amount")}<c r="D1">
   <row r="2"><c r="A2"><v>1</v></c><c r="B2"><f>Sales[[#This Row],[Units]]*2</f><v>2</v></c></row>
   <row r="3"><c r="A3"><v>2</v></c><c r="B3"><f>Sales[[#This Row],[Units]]*2</f><v>4</v></c></row>`;
 
-test("a copied sheet calculates with its own table, under the name that the file gives it", async () => {
+test("formulas of a copied sheet refer to its own table, which has the same name as in the file", async () => {
   const bytes = smallWorkbook([{ rows: ROWS, ...onlyTable("Sales", "A1:B3", ["Units", "Amount"]) }]);
   const { runtime, workbook, sheet, state, save } = await openInGrid(bytes, undefined, (grid, ref) => {
     installFormulaEngine(grid, ref);

@@ -12,7 +12,7 @@ import { openInGrid } from "./testing/file-in-grid.ts";
 const offsets = { fromRowOffset: 0, fromColumnOffset: 0, toRowOffset: 0, toColumnOffset: 0 };
 const anchor = { ...offsets, fromRow: 4, fromColumn: 1, toRow: 9, toColumn: 4 };
 
-test("a copied sheet has its own chart and page set-up before any save, and the file has them as they were shown", async () => {
+test("a copied sheet has its own charts and page set-up, which are saved as they were shown", async () => {
   const series = [{ name: "a", values: [1, 2], valuesRef: "March!$B$1:$B$2", categories: [] }];
   const chart = { chartType: "column", title: "Costs", series } as const;
   const blank = await openWorkbookBytes(smallWorkbook([{ name: "March" }]), "a.xlsx");
@@ -70,7 +70,7 @@ test("a copied sheet has its own chart and page set-up before any save, and the 
   runtime.univer.dispose();
 });
 
-test("a copy of a received chart keeps what no new chart can have, and what was changed in it", async () => {
+test("a copy of a file's chart keeps its unsupported properties and its changes", async () => {
   const values = "<val><numRef><f>Sheet1!$A$1:$A$2</f></numRef></val>";
   const line = `<ser><idx val="0"/><order val="0"/><trendline><trendlineType val="log"/></trendline>${values}</ser>`;
   const scaling = '<scaling><logBase val="10"/><orientation val="minMax"/></scaling>';

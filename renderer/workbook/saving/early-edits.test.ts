@@ -47,19 +47,19 @@ async function storedResults(bytes: Uint8Array): Promise<Results> {
 type Edit = (sheet: FWorksheet, workbook: FWorkbook) => unknown;
 
 test.each<[string, Edit]>([
-  ["a row comes in", (sheet) => sheet.insertRows(5, 1)],
-  ["a row goes", (sheet) => sheet.deleteRows(5, 1)],
-  ["a row moves", (sheet) => sheet.moveRows(sheet.getRange(200, 0), 3)],
+  ["a row is inserted", (sheet) => sheet.insertRows(5, 1)],
+  ["a row is deleted", (sheet) => sheet.deleteRows(5, 1)],
+  ["a row is moved", (sheet) => sheet.moveRows(sheet.getRange(200, 0), 3)],
   ["a list is sorted", (sheet) => sheet.getRange(1, 0, ROWS, 1).sort({ column: 0, ascending: true })],
   ["a number is typed", (sheet) => sheet.getRange("A9").setValue(5000)],
   [
-    "an entry is taken back",
+    "an entry is undone",
     async (sheet, workbook) => {
       sheet.getRange("A9").setValue(5000);
       await workbook.undo();
     },
   ],
-])("%s before the first results are there", async (_, edit) => {
+])("results are right in the file if %s before the first calculation has ended", async (_, edit) => {
   const { runtime, state, workbook, sheet, save } = await openLoaded(
     ledger(),
     (grid, ref) => void installFormulaEngine(grid, ref),
@@ -73,7 +73,7 @@ test.each<[string, Edit]>([
   runtime.univer.dispose();
 });
 
-test("formulas that move keep their results until they are computed anew", async () => {
+test("formulas that are moved keep their results until they are calculated again", async () => {
   const { runtime, state, sheet } = await openLoaded(ledger(), (grid, ref) => void installFormulaEngine(grid, ref));
   await settleLastEntry(runtime, state);
   const before = sheet.getRange("C20").getValue();

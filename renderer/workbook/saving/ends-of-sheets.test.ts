@@ -20,7 +20,7 @@ const TO_THE_END = `<mergeCells count="2"><mergeCell ref="A1:XFD1"/><mergeCell r
 test.each<[what: string, change: (workbook: FWorkbook, save: () => Promise<void>) => unknown, ends: readonly string[]]>(
   [
     [
-      "rows and columns come in and are taken back behind a save",
+      "rows and columns are inserted before a save and undone after it",
       async (workbook, save) => {
         workbook.getActiveSheet().insertRows(3, 2);
         workbook.getActiveSheet().insertColumns(5, 2);
@@ -40,7 +40,7 @@ test.each<[what: string, change: (workbook: FWorkbook, save: () => Promise<void>
       ["A1048576", "B1048576", "C1048576", "D1048576", "XFD1"],
     ],
     [
-      "merged cells were taken apart and put together again",
+      "cells are unmerged, and that is undone",
       async (workbook) => {
         workbook.getActiveSheet().getRange("D3").breakApart();
         await workbook.undo();

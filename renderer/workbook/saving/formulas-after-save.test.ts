@@ -9,7 +9,7 @@ import { buildSavePayload } from "./payload.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("after a save, a formula that came with the file still gives one value, and leaves its neighbours alone", async () => {
+test("after a save, a formula of the file still has a single result, and doesn't spill", async () => {
   const rows = `<row r="1"><c r="A1"><v>7</v></c><c r="B1"><f>A1:A2*2</f><v>14</v></c></row>
     <row r="2"><c r="A2"><v>8</v></c><c r="B2"><v>1</v></c></row>`;
   const { runtime, sheet, state, save } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);
@@ -100,7 +100,7 @@ test("a formula that spills is saved with its current number of results", async 
   runtime.univer.dispose();
 });
 
-test("a copied sheet has the present results of its array formulas", async () => {
+test("a copied sheet has the latest results of its array formulas", async () => {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="array" ref="B1:B2">A1:A2*10</f><v>10</v></c></row>
     <row r="2"><c r="A2"><v>2</v></c><c r="B2"><v>20</v></c></row>`;
   const { runtime, workbook, sheet, save } = await openLoaded(smallWorkbook([{ rows }]), installFormulaEngine);

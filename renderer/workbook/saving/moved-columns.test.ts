@@ -11,7 +11,7 @@ test.each([
   { from: "B1:B", to: "F1:F", sum: "=SUM(A:A)+A2", sumIfs: "=SUMIFS(Data!F:F,Data!$A:$A,4)" },
   // These are only some of a column's cells.
   { from: "A2:A", to: "F2:F", sum: "=SUM(A:A)+F2", sumIfs: "=SUMIFS(Data!B:B,Data!$A:$A,4)" },
-])("formulas and names follow the column $from that is moved elsewhere, and come back with it", async (move) => {
+])("formulas and names are adjusted when the column $from is moved, also after undo", async (move) => {
   const rows = [3, 4].map((value, at) => {
     const row = at + 1;
     return `<row r="${row}"><c r="A${row}"><v>${value}</v></c><c r="B${row}"><v>${value * 10}</v></c></row>`;

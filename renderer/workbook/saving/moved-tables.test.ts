@@ -66,7 +66,7 @@ test.each([
   ["over a part of its own place", move("A1:C4", "B3:D6"), "Data!B3:D6", "Data"],
   ["with the cells around it", move("A1:C6", "H3:J8"), "Data!H3:J6", "Data"],
   ["to another sheet", move("A1:C4", "B3:D6", "sheet-2"), "Other!B3:D6", "Other"],
-])("a table that is moved %s stays one, and all that names it still finds it", async (_, params, place, name) => {
+])("a table that is moved %s is still a table, and references to it are adjusted", async (_, params, place, name) => {
   const bytes = stock();
   const host = await createTestHost({ bytes, name: "a.xlsx" });
   const book = await openComputed(bytes, host.opened);
@@ -171,7 +171,7 @@ test("moving a part of a table doesn't move the table, and tables can't overlap"
   runtime.univer.dispose();
 });
 
-test("merged cells are split where they come into a table, and move along with one", async () => {
+test("cells that are moved into a table are unmerged, and merged cells below a table move with it", async () => {
   const { runtime, workbook, sheet, save } = await openComputed(stock());
   const merged = () => sheet.getMergeData().map((range) => range.getA1Notation());
   for (const range of ["H1:I1", "A6:C6"]) sheet.getRange(range).merge();
@@ -188,53 +188,51 @@ test("merged cells are split where they come into a table, and move along with o
 });
 
 test.each([
-  ["the sheet that it has left goes", "Data", "Other!H1", "=SUM(Stock[Units])", 12],
-  ["the sheet that it has left is copied", undefined, "Copy!F2", "=SUMIFS(Stock[Units],Stock[Item],E2)", 7],
-  ["it goes with the sheet that it came to", "Other", "Data!F2", "=SUMIFS(#REF!,#REF!,E2)", undefined],
-])("formulas mean a table that has moved to another sheet when %s", async (_, removed, place, formula, value) => {
-  const { runtime, workbook, sheet, calculation, save } = await openComputed(stock());
-  workbook.getSheetByName("Other")?.getRange("H1").setValue("=SUM(Stock[Units])");
-  await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C4", "B3:D6", "sheet-2"));
-  await calculation.settled();
-  const gone = removed && workbook.getSheetByName(removed);
-  if (gone) workbook.deleteSheet(gone);
-  else workbook.duplicateSheet(sheet).setName("Copy");
-  await calculation.settled();
-  const [name = "", cell = ""] = place.split("!");
-  const shown = workbook.getSheetByName(name)?.getRange(cell);
-  if (value !== undefined) expect(shown?.getValue()).toBe(value);
-  const saved = await save(true);
-  const id = saved.file.sheets.find((one) => one.name === name)?.id;
-  expect(cellsOf(saved, id)).toMatchObject({ [cell]: formula });
-  runtime.univer.dispose();
-});
+  ["its former sheet is removed", "Data", "Other!H1", "=SUM(Stock[Units])", 12],
+  ["its former sheet is copied", undefined, "Copy!F2", "=SUMIFS(Stock[Units],Stock[Item],E2)", 7],
+  ["its new sheet is removed", "Other", "Data!F2", "=SUMIFS(#REF!,#REF!,E2)", undefined],
+])(
+  "formulas still refer to a table that was moved to another sheet when %s",
+  async (_, removed, place, formula, value) => {
+    const { runtime, workbook, sheet, calculation, save } = await openComputed(stock());
+    workbook.getSheetByName("Other")?.getRange("H1").setValue("=SUM(Stock[Units])");
+    await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C4", "B3:D6", "sheet-2"));
+    await calculation.settled();
+    const gone = removed && workbook.getSheetByName(removed);
+    if (gone) workbook.deleteSheet(gone);
+    else workbook.duplicateSheet(sheet).setName("Copy");
+    await calculation.settled();
+    const [name = "", cell = ""] = place.split("!");
+    const shown = workbook.getSheetByName(name)?.getRange(cell);
+    if (value !== undefined) expect(shown?.getValue()).toBe(value);
+    const saved = await save(true);
+    const id = saved.file.sheets.find((one) => one.name === name)?.id;
+    expect(cellsOf(saved, id)).toMatchObject({ [cell]: formula });
+    runtime.univer.dispose();
+  },
+);
 
 test.each([
   ["moved back", "undo", "A1:C4"],
   ["moved", "redo", "B10:D13"],
-] as const)(
-  "a table that is %s while a save is written is where people left it, also in the next save",
-  async (_, last, at) => {
-    const bytes = stock();
-    const host = await createTestHost({ bytes, name: "a.xlsx" });
-    const book = await openComputed(bytes, host.opened);
-    const { runtime, workbook, sheet, state } = book;
-    const save = savesOf(host, book);
-    sheet.getRange("H9").setValue(1);
-    await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C4", "B10:D13"));
-    if (last === "redo") await workbook.undo();
-    const saving = save();
-    await workbook[last]();
-    await saving;
-    const places = (tables = tablesOf(state)) =>
-      tables.map((table) => `${table.name} ${areaAddress(table.area)}`).toSorted();
-    expect(places()).toEqual(["Out E1:F3", `Stock ${at}`]);
-    await save();
-    const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
-    expect(file.sheets[0]?.tables.map(({ name, range }) => `${name} ${areaAddress(range)}`).toSorted()).toEqual(
-      places(),
-    );
-    expect(sheet.getRange("F2").getValue()).toBe(7);
-    runtime.univer.dispose();
-  },
-);
+] as const)("a table that is %s during a save is at its last place, also in the next save", async (_, last, at) => {
+  const bytes = stock();
+  const host = await createTestHost({ bytes, name: "a.xlsx" });
+  const book = await openComputed(bytes, host.opened);
+  const { runtime, workbook, sheet, state } = book;
+  const save = savesOf(host, book);
+  sheet.getRange("H9").setValue(1);
+  await runtime.api.executeCommand(MoveRangeCommand.id, move("A1:C4", "B10:D13"));
+  if (last === "redo") await workbook.undo();
+  const saving = save();
+  await workbook[last]();
+  await saving;
+  const places = (tables = tablesOf(state)) =>
+    tables.map((table) => `${table.name} ${areaAddress(table.area)}`).toSorted();
+  expect(places()).toEqual(["Out E1:F3", `Stock ${at}`]);
+  await save();
+  const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
+  expect(file.sheets[0]?.tables.map(({ name, range }) => `${name} ${areaAddress(range)}`).toSorted()).toEqual(places());
+  expect(sheet.getRange("F2").getValue()).toBe(7);
+  runtime.univer.dispose();
+});

@@ -140,7 +140,7 @@ test.each(Object.entries(KINDS))("%s refers to the same sheet after it was renam
   runtime.univer.dispose();
 });
 
-test("a chart of the file isn't shown with the cells of another sheet that has the name of its own", async () => {
+test("a chart doesn't use a new sheet that has the name of its removed one", async () => {
   const { workbook, runtime, sheet, state } = await openBook();
   const reference = () => shownVisuals(state, "sheet-2")[0]?.chart?.series[0]?.valuesRef;
   workbook.deleteSheet(sheet);

@@ -44,27 +44,27 @@ function namedBook(): Uint8Array {
 type Edit = (sheet: FWorksheet, workbook: FWorkbook) => unknown;
 
 it.each<[what: string, edit: Edit, expected: unknown[]]>([
-  ["a column comes before it", (sheet) => sheet.insertColumns(0, 1), START],
-  ["a column before it goes", (sheet) => sheet.deleteColumns(0, 1), START],
-  ["rows come into it", (sheet) => sheet.insertRows(3, 2), START],
-  ["a row of it goes", (sheet) => sheet.deleteRows(4, 1), [1011, 13, 1001, 2022, 1012]],
-  ["all its columns go", (sheet) => sheet.deleteColumns(2, 2), BROKEN],
-  ["its column moves", (sheet) => sheet.moveColumns(sheet.getRange("C:C"), 0), START],
-  ["its first row moves away", (sheet) => sheet.moveRows(sheet.getRange("3:3"), 8), [1110, 18, 1101, 2220, 1111]],
+  ["a column is inserted before its cells", (sheet) => sheet.insertColumns(0, 1), START],
+  ["a column before its cells is deleted", (sheet) => sheet.deleteColumns(0, 1), START],
+  ["rows are inserted among its cells", (sheet) => sheet.insertRows(3, 2), START],
+  ["a row of its cells is deleted", (sheet) => sheet.deleteRows(4, 1), [1011, 13, 1001, 2022, 1012]],
+  ["all its columns are deleted", (sheet) => sheet.deleteColumns(2, 2), BROKEN],
+  ["its column is moved", (sheet) => sheet.moveColumns(sheet.getRange("C:C"), 0), START],
+  ["its first row is moved away", (sheet) => sheet.moveRows(sheet.getRange("3:3"), 8), [1110, 18, 1101, 2220, 1111]],
   [
     "cells are shifted right",
     (sheet) => sheet.getRange("A3:A6").insertCells(Dimension.COLUMNS),
     [1111, 1111, 1101, 2222, 1112],
   ],
   ["cells are shifted up", (sheet) => sheet.getRange("C1").deleteCells(Dimension.ROWS), START],
-  ["its sheet gets another name", (sheet) => sheet.setName("New data"), START],
-  ["its sheet goes", (sheet, workbook) => workbook.deleteSheet(sheet), BROKEN],
+  ["its sheet is renamed", (sheet) => sheet.setName("New data"), START],
+  ["its sheet is removed", (sheet, workbook) => workbook.deleteSheet(sheet), BROKEN],
   [
-    "it gets other cells by hand",
+    "it is given other cells",
     (_, workbook) => workbook.getDefinedName("工资列")?.setRef("Data!$C$3:$C$4"),
     [11, 18, 1101, 2222, 12],
   ],
-])("formulas follow a name when %s", async (_, edit, expected) => {
+])("formulas with a name are updated when %s", async (_, edit, expected) => {
   const { runtime, workbook, sheet, save, calculation } = await openComputed(namedBook());
   const isError = (value: unknown) => typeof value === "string" && value.startsWith("#");
   const shown = async () => {
@@ -84,7 +84,7 @@ it.each<[what: string, edit: Edit, expected: unknown[]]>([
   runtime.univer.dispose();
 });
 
-it("formulas follow a name whose cells are moved", async () => {
+it("formulas with a name are updated when its cells are moved", async () => {
   const { runtime, workbook, sheet, calculation } = await openComputed(namedBook());
   const [fromRange, toRange] = ["C3:C6", "F8:F11"].map((cells) => sheet.getRange(cells).getRange());
   await runtime.api.executeCommand(MoveRangeCommand.id, { fromRange, toRange });
@@ -150,7 +150,7 @@ it("names can be used with a sheet, and refer to that sheet's own names", async 
   runtime.univer.dispose();
 });
 
-it("a copied sheet has names of its own, which go with its cells", async () => {
+it("a copied sheet has its own names, which refer to its cells", async () => {
   const rows = [1, 2].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`).join("");
   const total = '<row r="5"><c r="A5"><f>SUM(Own)</f></c></row>';
   const after = '<definedNames><definedName name="Own" localSheetId="0">Data!$A$1:$A$2</definedName></definedNames>';

@@ -202,7 +202,7 @@ interface PayloadOptions {
 export function buildSavePayload(runtime: GridRuntime, state: LazyWorkbook, options: PayloadOptions): SaveRecords {
   const activeSheetId = runtime.api.getActiveWorkbook()?.getActiveSheet().getSheetId();
   return {
-    ...otherChanges(runtime, state),
+    ...changesWithoutResults(runtime, state),
     formulaValues: resultsOf(runtime, state, options),
     ...(activeSheetId && { activeSheetId }),
   };
@@ -214,7 +214,7 @@ export type OtherChanges = Omit<SaveRecords, "formulaValues" | "activeSheetId">;
  * The difference without the results of formulas. It is computed after each key press, and there can be too many
  * results for that.
  */
-export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherChanges {
+export function changesWithoutResults(runtime: GridRuntime, state: LazyWorkbook): OtherChanges {
   const journal = state.editJournal;
   const remains = (sheetId: SheetId) => !journal.sheets.removed.has(sheetId);
   const onSheets = <Item extends { readonly sheetId: SheetId }>(items: Iterable<Item>) =>

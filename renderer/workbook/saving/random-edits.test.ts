@@ -90,7 +90,7 @@ function contentsOf(workbook: FWorkbook) {
 }
 
 it.each([1, 5, 8, 13, 21, 34])(
-  "a file holds what the page shows, however far undo goes back behind saves (%i)",
+  "the file has the content of the page, also after undoing edits from before earlier saves (%i)",
   async (seed) => {
     const bytes = listBook();
     const host = await createTestHost({ bytes, name: "a.xlsx" });

@@ -14,7 +14,7 @@ import { enteredValue } from "../numbers/index.ts";
 import { forHost, isAtLongWork, isBeingWritten, type LazyWorkbook, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
-import { buildSavePayload, otherChanges } from "./payload.ts";
+import { buildSavePayload, changesWithoutResults } from "./payload.ts";
 import { hasUserChanges } from "./save-state.ts";
 import { projectUserState } from "./user-state.ts";
 
@@ -105,7 +105,7 @@ export function writeRecoveryCopies(
     changed = undefined;
     isBesideSave = isSaving();
     if (automaticRecoveryDisabled) return;
-    const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
+    const userState = projectUserState(state.editJournal, changesWithoutResults(runtime, state));
     const { visualAdditions: _, ...rest } = userState.rest;
     const visuals = [...state.editJournal.visualAdds];
     const now = { sessionId, visuals, rest: JSON.stringify([userState.cells, rest]), typed };

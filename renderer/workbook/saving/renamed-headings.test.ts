@@ -27,7 +27,7 @@ test.each([
   "name save undo save name",
   "name undo redo save name",
   "name save undo redo save name undo redo name",
-])("formulas follow a table's heading that is typed anew: %s", async (steps) => {
+])("formulas are adjusted when a table's heading is changed: %s", async (steps) => {
   const host = await createTestHost({ bytes: BYTES, name: "a.xlsx" });
   const { sheet, workbook, runtime, state, calculation } = await openComputed(BYTES, host.opened);
   const names = NAMES.values();

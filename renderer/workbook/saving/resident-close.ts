@@ -152,8 +152,6 @@ export function answerResidentClose(view: ViewContext, bridge: ResidentBridge = 
       receipt: null,
       ...given,
     };
-    bridge.reportResidentCloseReply(validateResidentCloseReply(reply));
+    bridge.reportResidentCloseReply(parseResidentCloseReply(reply));
   });
 }
-
-const validateResidentCloseReply = parseResidentCloseReply;

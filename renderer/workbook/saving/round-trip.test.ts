@@ -171,7 +171,7 @@ test("sizes, hidden lines, merged cells, frozen panes, notes, names, rules and f
   expect(saved.file.definedNames).toMatchObject([{ name: "TaxRate", formula: "Data!$B$1" }]);
 });
 
-test("moved and filled cells are written where they are now", async () => {
+test("moved and filled cells are saved at their present places", async () => {
   const book = await openInGrid(BOOK);
   const { sheet, runtime } = book;
   const area = (startRow: number, endRow: number, startColumn: number, endColumn: number) => ({
@@ -362,7 +362,7 @@ test("a command that runs in response to an edit doesn't prevent undoing it", as
   expect(cellsOf(await book.save())).toMatchObject({ A1: "typed" });
 });
 
-test("a formula that is entered anew keeps its result in the file, also an error", async () => {
+test("a formula that is entered again is saved with its result, also if that is an error", async () => {
   const { sheet, runtime, state } = await openInGrid(BOOK);
   const ofFile = [
     ["sheet-1", cellKey(2, 2), 33],

@@ -13,7 +13,7 @@ import { openInGrid } from "./testing/file-in-grid.ts";
 const plain = { bold: false, italic: false, underline: false, strikethrough: false };
 const number = (row: number) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`;
 
-test("a filter, rules and a pasted font go into the file however long they are", async () => {
+test("long filter criteria, hundreds of conditional formats and long font names are saved", async () => {
   const book = await openInGrid(smallWorkbook([{ rows: number(1) + number(2) }]));
   const { sheet } = book;
   const long = "long ".repeat(100);
@@ -36,7 +36,7 @@ test("a filter, rules and a pasted font go into the file however long they are",
 test.each([
   ["down", "1:20001", 20_005, { 1: 5, 10001: 10_005, 20001: 20_005, 20005: 4 }],
   ["up", "5:20005", 0, { 1: 20_002, 5: 1, 10005: 10_001, 20005: 20_001 }],
-])("any number of rows moves %s", async (_, rows, target, expected) => {
+])("thousands of rows can be moved %s and saved", async (_, rows, target, expected) => {
   const numbers = Object.keys(expected).map(Number);
   const book = await openInGrid(smallWorkbook([{ rows: numbers.map(number).join("") }]));
   const { sheet } = book;

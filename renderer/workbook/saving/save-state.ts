@@ -4,7 +4,7 @@ import type { GridRuntime } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { isBeingWritten, type LazyWorkbook, untilIdle, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
-import { otherChanges } from "./payload.ts";
+import { changesWithoutResults } from "./payload.ts";
 import { projectUserState, type UserState } from "./user-state.ts";
 
 interface SaveState {
@@ -39,7 +39,7 @@ export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWo
   try {
     if (state.disposed || !runtime || !boundGridWorkbook(runtime, state))
       throw new Error("The grid shows no such file.");
-    const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
+    const userState = projectUserState(state.editJournal, changesWithoutResults(runtime, state));
     // Contents restored after a crash are in no file yet, and neither are results for which a save didn't wait.
     const isElsewhere = state.file.restoredFromRecovery === true || state.flags.lacksResults;
     const userDirty = hasUserChanges(userState) || isElsewhere;

@@ -15,7 +15,7 @@ import {
   type WorkbookSaveHandoffRequest,
 } from "../../../shared/workbook/index.ts";
 import { UserError } from "../../ui-kit/index.ts";
-import { untilRenewed, withRenewedPoints } from "../drawings/index.ts";
+import { untilPointsRenewed, withRenewedPoints } from "../drawings/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { captureJournal, sheetNames } from "../journal/index.ts";
 import { settleLastEntry } from "../reading/index.ts";
@@ -166,7 +166,7 @@ async function captureAndSend(
     bridge.getSaveHandoffSource().catch(() => {});
   };
   let isComputed = await settleLastEntry(runtime, state, reportComputed);
-  await untilRenewed(state);
+  await untilPointsRenewed(state);
   // People may have started to sort or paste a long list meanwhile, and the file must not have half of that.
   while (isAtLongWork()) {
     await afterLongWork();

@@ -81,7 +81,7 @@ test("after a save, only later edits are unsaved", async () => {
   expect(book.host.saved).toHaveLength(2);
 });
 
-test("a filter that is taken away hides no row in the file, also when rows had come into its list before a save", async () => {
+test("a removed filter hides no rows in the file, also after rows were inserted in its list before a save", async () => {
   const row = (at: number, value: number, hidden = "") =>
     `<row r="${at}"${hidden}><c r="A${at}"><v>${value}</v></c></row>`;
   const bytes = smallWorkbook([
@@ -190,7 +190,7 @@ test("a save that fails keeps the edits", async () => {
   expect(await book.save()).toBe(true);
 });
 
-test("a save that fails says why in words, not by its code", async () => {
+test("a failed save is explained in words, without its error code", async () => {
   book.sheet.getRange("A2").setValue("kept");
   const failWith = (saveWorkbookHandoff: WorkbookBridge["saveWorkbookHandoff"]) =>
     saveWorkbook(book.saving, "save", { ...book.bridge, saveWorkbookHandoff });
@@ -320,7 +320,7 @@ test("recovery copies are also made during a long save", async () => {
   copies.end();
 });
 
-test("changes of rows and columns that later ones overrule are not sent", () => {
+test("changes of rows and columns that later ones replace aren't sent", () => {
   const size = (start: number, end: number, value: number) =>
     ({ kind: "set-row-size", start, end, size: value }) as const;
   const bold = { kind: "set-col-style", start: 1, end: 1, style: { bold: true } } as const;

@@ -9,7 +9,7 @@ import {
   afterLongWork,
   type LazyWorkbook,
   type MessageSink,
-  untilChangesCame,
+  untilChangesArrived,
   untilIdle,
   type ViewContext,
   whileWriting,
@@ -128,7 +128,7 @@ export function saveWorkbook(
   typed.catch(() => {});
   return saves.run(async () => {
     await ended(typed);
-    await untilChangesCame();
+    await untilChangesArrived();
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
     if (!runtime || !state) {
       host.setMessage(t.appSaveNeedsFile());

@@ -121,12 +121,12 @@ const STEPS: readonly { readonly what: string; readonly operations: readonly Wor
     operations: [{ op: "add_sparkline", sheetId, type: "line", dataRange: "B2:B3", targetCell: "D2" }],
   },
   { what: "a link", operations: [{ op: "set_hyperlink", sheetId, address: "A2", target: "https://a.example/" }] },
-  { what: "the page", operations: [{ op: "set_page_setup", sheetId, orientation: "landscape" }] },
+  { what: "the page set-up", operations: [{ op: "set_page_setup", sheetId, orientation: "landscape" }] },
   { what: "a pivot table", operations: [PIVOT] },
   { what: "a removed sheet", operations: [{ op: "delete_sheet", sheetId: "sheet-2" }] },
 ];
 
-test.each(STEPS)("undo takes back $what after a save, and redo brings it again", async ({ operations }) => {
+test.each(STEPS)("$what can be undone and redone after a save", async ({ operations }) => {
   const book = await openBook(BOOK);
   const extra = book.workbook.getSheetByName("Extra");
   extra?.setRowHeight(0, 60).getRange("B2:C3").merge();
@@ -140,7 +140,7 @@ test.each(STEPS)("undo takes back $what after a save, and redo brings it again",
   expect(await book.save()).toEqual(after);
 });
 
-test.each(STEPS)("undo takes back $what while a save is putting it into the file", async ({ operations }) => {
+test.each(STEPS)("$what can be undone while it is being saved", async ({ operations }) => {
   const book = await openBook(BOOK);
   const before = await book.save();
   await book.change(...operations);
@@ -163,7 +163,7 @@ const TOTALS = smallWorkbook([
   },
 ]);
 
-test("a table with totals that became plain cells is a table again, whenever the workbook was saved", async () => {
+test("converting a table with totals to cells can be undone, whenever the workbook was saved", async () => {
   const book = await openBook(TOTALS);
   book.sheet.getRange("D1").setValue(1);
   const before = await book.save();
@@ -219,7 +219,7 @@ test.each(["is in the file", "is new"])("redoing the copy of a sheet restores it
   expect(copy).toMatchObject({ cells: source?.cells, visuals: source?.visuals });
 });
 
-test("undo during a save takes back what came before it, and not what is typed until the save has ended", async () => {
+test("undo during a save only affects earlier changes, and not what is typed during the save", async () => {
   const book = await openBook(BOOK);
   const before = await book.save();
   await book.change(CHART);
@@ -233,27 +233,24 @@ test("undo during a save takes back what came before it, and not what is typed u
   expect(after[0]?.cells).toEqual({ ...before[0]?.cells, D1: 1 });
 });
 
-test.each(STEPS)(
-  "$what is once in the file when rows and a copy of its sheet come in during the save",
-  async (step) => {
-    async function savedWith(when: "during the save" | "after it") {
-      const { runtime, workbook, change, save } = await openBook(BOOK);
-      await change(...step.operations, { op: "insert_rows", sheetId, row: 2, count: 1 });
-      const { length } = workbook.getSheets();
-      async function comeIn() {
-        for (const sheet of workbook.getSheets()) sheet.insertRows(0, 1);
-        await runtime.api.executeCommand(CopySheetCommand.id, { unitId: workbook.getId(), subUnitId: sheetId });
-      }
-      if (when === "after it") {
-        await save();
-        await comeIn();
-      } else await save(comeIn);
-      await expect.poll(() => workbook.getSheets().length).toBe(length + 1);
-      return save();
+test.each(STEPS)("$what is saved once if rows are inserted and its sheet is copied during the save", async (step) => {
+  async function savedWith(when: "during the save" | "after it") {
+    const { runtime, workbook, change, save } = await openBook(BOOK);
+    await change(...step.operations, { op: "insert_rows", sheetId, row: 2, count: 1 });
+    const { length } = workbook.getSheets();
+    async function comeIn() {
+      for (const sheet of workbook.getSheets()) sheet.insertRows(0, 1);
+      await runtime.api.executeCommand(CopySheetCommand.id, { unitId: workbook.getId(), subUnitId: sheetId });
     }
-    expect(await savedWith("during the save")).toEqual(await savedWith("after it"));
-  },
-);
+    if (when === "after it") {
+      await save();
+      await comeIn();
+    } else await save(comeIn);
+    await expect.poll(() => workbook.getSheets().length).toBe(length + 1);
+    return save();
+  }
+  expect(await savedWith("during the save")).toEqual(await savedWith("after it"));
+});
 
 test("formulas that are adjusted by an undo after a save keep their format in the file", async () => {
   const styles = mainXml(
@@ -287,7 +284,7 @@ test("a conditional format refers to the same cells again when their removal is 
   expect(await book.part("xl/worksheets/sheet1.xml")).toMatch(/sqref="A2:A3"><cfRule [^>]*><formula>\$B2=12</);
 });
 
-test("a removed sheet comes back with its charts and shapes, whenever the workbook was saved", async () => {
+test("undo restores a removed sheet with its charts and shapes, whenever the workbook was saved", async () => {
   const book = await openBook(BOOK);
   const place = { sheetId: "sheet-2" };
   await book.change({ op: "set_cell", ...place, address: "A2", value: 8 });
@@ -302,7 +299,7 @@ test("a removed sheet comes back with its charts and shapes, whenever the workbo
   }
 });
 
-test("a removed chart sheet comes back after a save, and still has no cells", async () => {
+test("undo restores a removed chart sheet after a save, still without cells", async () => {
   const book = await openBook(smallWorkbook([{}, { name: "Chart", kind: "chartsheet" }]));
   const place = { sheetId: "sheet-2" };
   await book.change({ op: "delete_sheet", ...place });
@@ -313,7 +310,7 @@ test("a removed chart sheet comes back after a save, and still has no cells", as
   expect(await book.part("xl/worksheets/sheet2.xml")).toContain("</chartsheet>");
 });
 
-test("a removed sheet with very many cells comes back after a save", async () => {
+test("undo restores a removed sheet with very many cells after a save", async () => {
   const columns = Array.from({ length: 1000 }, (_, at) => `<c><v>${at}</v></c>`).join("");
   const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}">${columns}</row>`).join("");
   const bytes = smallWorkbook([
@@ -378,9 +375,9 @@ test.each([
   },
   { what: "a table", operation: { op: "add_table", sheetId, range: "A1:B3", name: "Units" } },
   { what: "a link", operation: { op: "set_hyperlink", sheetId, address: "B3", target: "https://a.example/" } },
-  { what: "the printed cells", operation: { op: "set_page_setup", sheetId, printArea: "A1:B3", printTitles: "A:B" } },
+  { what: "the print area", operation: { op: "set_page_setup", sheetId, printArea: "A1:B3", printTitles: "A:B" } },
 ] satisfies { what: string; operation: WorkbookOperation }[])(
-  "$what that a saved removal of cells has taken along come back with these",
+  "undo restores $what that was removed with its cells before a save",
   async ({ operation }) => {
     const book = await openBook(BOOK, installFormulaEngine);
     keepLostFeatures(book.runtime, { current: book.state });
@@ -404,7 +401,7 @@ test.each([
   },
 );
 
-test("a link leads to the same cell after its sheet got another name, and after a saved removal was undone", async () => {
+test("a link leads to the same cell after its sheet was renamed, and after a saved removal was undone", async () => {
   const link = '<hyperlinks><hyperlink ref="A1" location="Data!B3"/></hyperlinks>';
   const rows = `<row r="1">${text("A1", "There")}</row>`;
   const book = await openBook(
@@ -431,7 +428,7 @@ test("a link leads to the same cell after its sheet got another name, and after 
   expect([await saved(), shown()]).toEqual(["#Sales!B4", "#Sales!B4"]);
 });
 
-test("a file's own pivot table gets its first layout back", async () => {
+test("undo restores the first layout of a file's pivot table", async () => {
   const made = await openBook(BOOK);
   await made.change(PIVOT);
   await made.save();
@@ -457,7 +454,7 @@ test("a file's own pivot table gets its first layout back", async () => {
   expect(await book.save()).toEqual(after);
 });
 
-test("a pivot table goes back to the fields and the source that it had before a saved change of them", async () => {
+test("undo restores a pivot table's fields and source after their change was saved", async () => {
   const book = await openBook(BOOK);
   await book.change(PIVOT);
   const content = async () => {
@@ -494,7 +491,7 @@ test("a pivot table goes back to the fields and the source that it had before a 
   expect(await content()).toEqual(after);
 });
 
-test("a pivot table goes back to what it was before a refresh that is saved", async () => {
+test("undo restores a pivot table after its refresh was saved", async () => {
   const book = await openBook(BOOK);
   await book.change(PIVOT);
   const before = await book.save();
@@ -512,7 +509,7 @@ test("a pivot table goes back to what it was before a refresh that is saved", as
   expect(await book.save()).toEqual(after);
 });
 
-test("charts and shapes stay as they were added, whenever the workbook was saved", async () => {
+test("changes of new charts and shapes can be undone, whenever the workbook was saved", async () => {
   const book = await openBook(BOOK);
   const { created } = await book.change(CHART, SHAPE);
   const [chart = "", shape = ""] = created.map(({ id }) => id);
@@ -533,7 +530,7 @@ test("charts and shapes stay as they were added, whenever the workbook was saved
   }
 });
 
-test("a pivot table's headings and totals are still bold in the file when a change of it was undone and redone", async () => {
+test("a pivot table's headings and totals are still bold in the file after its change was undone and redone", async () => {
   const book = await openBook(BOOK);
   await book.change(PIVOT);
   await book.save();

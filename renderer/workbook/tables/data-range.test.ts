@@ -82,7 +82,7 @@ test.each([
   expect(area && areaAddress(area)).toBe(meant);
 });
 
-test("formulas belong to the cells around them before they have results, and while they show nothing", () => {
+test("formulas without results and with empty ones belong to the list around them", () => {
   const sheet = grid.api.getActiveWorkbook()?.getActiveSheet() ?? expect.fail();
   sheet.getRange("J20:J22").setValues([[{ v: "Sum" }], [{ f: "=C4" }], [{ f: "=B6", v: "" }]]);
   const sides = { left: true, right: true, up: true, down: true };
@@ -138,7 +138,7 @@ test("the range of a list includes all its columns and headings, even if its fil
   filter?.remove();
 });
 
-test("a list is sorted by the results of its formulas, also while they are being computed", async () => {
+test("sorting a list waits for the results of its formulas", async () => {
   const rows = [1, 2, 3].map(
     (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>A${row}*2</f></c></row>`,
   );
@@ -157,7 +157,7 @@ test.each([
   ["notes", [["Note"], ["late"], [""], ["Total paid"]], "A1:C4"],
   ["a total", [["Sum"], ["=SUM(B2:B4)"], [""], [""]], "A1:B4"],
   ["a longer list", [["City"], ["Hefei"], ["Wuxi"], ["Anqing"], ["Suzhou"]], "A1:B4"],
-])("%s beside a table of the file", async (_, beside, meant) => {
+])("the right range is sorted with %s beside a table", async (_, beside, meant) => {
   const cell = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
   const rows = ["Name", "b", "a", "c"].map(
     (name, at) => `<row r="${at + 1}">${cell(`A${at + 1}`, name)}${cell(`B${at + 1}`, at ? `${at}` : "Units")}</row>`,

@@ -2,7 +2,7 @@ import type { IRange } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { boundedArea, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
 import { isUnlikeRecords, resultsForChange } from "../formulas/index.ts";
-import { mergedHeadOf, resultsBeside } from "../grid/index.ts";
+import { mergedHeadOf, spilledResults } from "../grid/index.ts";
 import { loadRangeIntoGrid } from "../loader/index.ts";
 import { isSheetWhole, untilSheetIsWhole } from "../reading/index.ts";
 import { type GridTarget, sheetExtent, type ViewCommandContext } from "../view/index.ts";
@@ -22,7 +22,7 @@ function usedPart(sheet: FWorksheet, selected: CellArea): CellArea {
   if (cellCountOf(selected) === 1) return selected;
   // The last used row is only determined if necessary, since the grid goes through the whole sheet for that.
   const lines = sheet.getSheet().getCellMatrix().getMatrix();
-  const results = resultsBeside(sheet.getInject(), sheet.getSheet());
+  const results = spilledResults(sheet.getInject(), sheet.getSheet());
   let lastRow = sheet.getMaxRows() - 1;
   while (lastRow > 0 && !lines[lastRow] && !results[lastRow]) lastRow--;
   let lastColumn = 0;

@@ -26,7 +26,7 @@ const fillUnits: WorkbookOperation = {
   ],
 };
 
-test("plans change the untitled workbook, and are taken back one by one", () => {
+test("plans change the untitled workbook, and can be undone one by one", () => {
   const { engine, plan, apply, cells } = open();
   apply(
     fillUnits,
@@ -50,7 +50,7 @@ test("plans change the untitled workbook, and are taken back one by one", () => 
   expect(findings).toEqual(['Replacing "o" changed 2 cells in A1:A3.']);
 });
 
-test("charts follow their cells, on whichever sheet they are", () => {
+test("charts are adjusted to their moved cells, also on renamed and copied sheets", () => {
   const { engine, apply } = open();
   const charts = () =>
     engine
@@ -71,7 +71,7 @@ test("charts follow their cells, on whichever sheet they are", () => {
   expect(charts()[0]).toEqual(["Data", "Data!$C$4:$C$4"]);
 });
 
-test("a sheet that moves past the other end of a sum through several sheets leaves it", () => {
+test("a first sheet of a sum across sheets that is moved past its last one is excluded", () => {
   const { engine, apply, cells } = open();
   apply(...["Jan", "Feb", "Mar"].map((name) => ({ op: "add_sheet", name }) as const), {
     op: "set_formula",
@@ -86,7 +86,7 @@ test("a sheet that moves past the other end of a sum through several sheets leav
   expect(cells().A1).toMatchObject({ formula: "=SUM(Mar!B2)" });
 });
 
-test("a sort takes the formats of its rows along, and leaves those around them", () => {
+test("sorting moves the formats of its cells, but not those around them", () => {
   const { engine, apply } = open();
   const format = (range: string, numberFormat: string) =>
     ({ op: "format_range", sheetId, range, format: { numberFormat } }) as const;
@@ -118,14 +118,14 @@ test("a plan with an operation that needs a workbook file is refused completely"
 });
 
 test.each<[string, WorkbookOperation[], string[]]>([
-  ["goes once there is another", [], ["Plan"]],
+  ["is removed once there is another", [], ["Plan"]],
   [
-    "stays when the plan looked after it",
+    "stays if the plan has formatted it",
     [{ op: "format_range", sheetId, range: "A1", format: {} }],
     ["Sheet1", "Plan"],
   ],
-  ["stays with a name of its own", [{ op: "rename_sheet", sheetId, name: "Notes" }], ["Notes", "Plan"]],
-])("the empty first sheet %s", (_, others, names) => {
+  ["stays if it was renamed", [{ op: "rename_sheet", sheetId, name: "Notes" }], ["Notes", "Plan"]],
+])("the first sheet, if it is empty, %s", (_, others, names) => {
   const { engine, apply } = open();
   const operations: WorkbookOperation[] = [{ op: "add_sheet", name: "Plan" }, ...others];
   apply(...operations);
@@ -140,7 +140,7 @@ test.each<[string, WorkbookOperation[], string[]]>([
   expect(pruned).toBe(names.length === 1 ? 2 : null);
 });
 
-test("a first sheet that was written to before stays", () => {
+test("a first sheet with earlier content isn't removed", () => {
   const { engine, apply } = open();
   apply({ op: "set_cell", sheetId, address: "B2", value: 5 });
   const operations: WorkbookOperation[] = [{ op: "add_sheet", name: "Plan" }];

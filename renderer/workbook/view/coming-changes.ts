@@ -15,7 +15,7 @@ export async function asPendingChange<Result>(change: Promise<Result>): Promise<
   }
 }
 
-export async function untilChangesCame(): Promise<void> {
+export async function untilChangesArrived(): Promise<void> {
   while (coming.size > 0) {
     await Promise.allSettled(coming);
     // The command that waited continues first, and may start long work.

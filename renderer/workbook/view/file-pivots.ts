@@ -87,7 +87,7 @@ export const hasNoFields = ({ rowFields, colFields, dataFields }: WorkbookPivotD
   rowFields.length + colFields.length + dataFields.length === 0;
 
 /** Whether a definition has fields, but no row lines. Some programs save pivot tables so. */
-export const lacksLines = (definition: WorkbookPivotDefinition) =>
+export const lacksRowLines = (definition: WorkbookPivotDefinition) =>
   definition.rowLines.length === 0 && !hasNoFields(definition);
 
 function mapRef(ref: string, ops: readonly StructuralOp[] = []): CellArea | undefined {

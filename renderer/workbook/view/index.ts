@@ -1,6 +1,6 @@
 /** The shown workbook: what is known about its file, the tasks that use it, and the context for commands. */
 
-export { asPendingChange, untilChangesCame } from "./coming-changes.ts";
+export { asPendingChange, untilChangesArrived } from "./coming-changes.ts";
 export { commandContext, type ViewCommandContext } from "./command-context.ts";
 export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
 export {
@@ -8,7 +8,7 @@ export {
   filePivotAt,
   filePivots,
   hasNoFields,
-  lacksLines,
+  lacksRowLines,
   type PivotSource,
   pivotAreas,
   pivotCells,
@@ -32,13 +32,13 @@ export {
 } from "./lazy-workbook.ts";
 export {
   afterLongWork,
-  doAtOnce,
   doLongWork,
   holdInputAtLongWork,
   holdInputForNow,
   isAtLongWork,
   type LongWork,
   nextTask,
+  runWithoutPauses,
 } from "./long-work.tsx";
 export { readyToOpen } from "./ready-to-open.ts";
 export { mayFill, mayReplaceCells } from "./replace-question.ts";

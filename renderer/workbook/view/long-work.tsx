@@ -14,7 +14,7 @@ const SLICE_MS = 80;
 export type LongWork<Result> = Generator<number, Result, undefined>;
 
 /** Runs work to its end at once, where the page can't wait for it. */
-export function doAtOnce<Result>(work: Generator<unknown, Result, undefined>): Result {
+export function runWithoutPauses<Result>(work: Generator<unknown, Result, undefined>): Result {
   let step = work.next();
   while (!step.done) step = work.next();
   return step.value;

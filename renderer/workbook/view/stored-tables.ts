@@ -43,7 +43,6 @@ export function growStoredTable(state: Known, { sheetId, name, ...size }: TableG
   tables[at] = { ...table, range: area, ...(table.columns && { columns }) };
 }
 
-/** The place and shape of a table. */
 export interface TablePlace extends TableShape {
   readonly sheetId: SheetId;
 }

@@ -11,7 +11,7 @@ import { type GridRuntime, wrapMethod } from "../grid/index.ts";
 import { type ClipboardCommand, runSheetClipboardCommand } from "../grid-extensions/index.ts";
 import { setMessage, storedVisuals, type ViewContext } from "../view/index.ts";
 import { scheduleChartSyncForChart } from "./data/chart-sync.ts";
-import { addVisual, bringBack, deleteVisual, refusesChange } from "./editing/visual-changes.ts";
+import { addVisual, deleteVisual, refusesChange, restoreVisual } from "./editing/visual-changes.ts";
 import { anchorOfBox, type Box, boxOfArea, boxOfVisual } from "./layer/placement.ts";
 import { selectVisual, visualStore } from "./layer/visual-store.ts";
 import { newVisualId, openSheet } from "./new-visual.ts";
@@ -80,7 +80,7 @@ function placeCopied(context: ViewContext, { size }: Copied): void {
   const anchor = anchorOfBox(surface.lines, { ...corner, ...size });
   const sheetId = sheet.getSheetId();
   if (source?.sheetId === sheetId && !findVisual(lazy, source.id)) {
-    bringBack(context, source, anchor);
+    restoreVisual(context, source, anchor);
     selectVisual(source.id);
     return;
   }

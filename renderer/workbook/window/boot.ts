@@ -5,12 +5,12 @@ import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
 import { loadWorkbookFonts } from "../fonts/index.ts";
 import { openEarlyField } from "./early-field.ts";
 import { firstWorkbook } from "./first-workbook.ts";
-import { leaveKeyboardToOthers } from "./own-focus.ts";
+import { avoidTakingFocus } from "./own-focus.ts";
 
 const MAX_FONT_WAIT_MS = 3000;
 
 export async function bootSpreadsheetView(): Promise<void> {
-  leaveKeyboardToOthers();
+  avoidTakingFocus();
   openEarlyField();
   const { workbookHost } = window;
   const hasWorkbook = workbookHost.hasQueuedWorkbook().then(

@@ -133,7 +133,7 @@ export function releaseTyped(): void {
 }
 
 /** The text for the next cell, in the order of typing. Undefined if there is none, and if no input method is active. */
-export async function nextTyped(): Promise<TypedCell | undefined> {
+export async function nextTypedText(): Promise<TypedCell | undefined> {
   while (held || (typed.length === 0 && wordEnds)) await (held ?? wordEnds);
   return typed.shift();
 }

@@ -26,12 +26,12 @@ import { correctFormula, formulaFault, inCapitals, soundFormula } from "../../..
 import { toast } from "../../ui-kit/index.ts";
 import { formulaObjection } from "../formulas/index.ts";
 import {
-  beforeAllOthers,
   type Disposer,
   type GridRuntime,
   inReverse,
   isInLongStep,
   isWritingFile,
+  listenFirst,
   refuseCommand,
   refuseEntry,
   typedCell,
@@ -80,7 +80,7 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     });
   });
 
-  const leaving = beforeAllOthers(commands, (command) => {
+  const leaving = listenFirst(commands, (command) => {
     const { id, params } = command;
     if (id === SetCellEditVisibleOperation.id) {
       if (!isRecord(params) || params.visible !== false || params.isUnasked) return;
@@ -133,7 +133,7 @@ const REPLAYS: readonly unknown[] = [UndoCommand.id, RedoCommand.id];
 
 export function keepFaultyFormulasAsTexts(runtime: GridRuntime): Disposer {
   const commands = runtime.univer.__getInjector().get(ICommandService);
-  const hook = beforeAllOthers(commands, ({ id, params }, options) => {
+  const hook = listenFirst(commands, ({ id, params }, options) => {
     if (id !== SetRangeValuesMutation.id || !isRecord(params) || options?.onlyLocal || isWritingFile()) return;
     // An undo must restore the file's contents unchanged.
     if (isInLongStep() || REPLAYS.includes(params.trigger)) return;

@@ -10,7 +10,7 @@ const LIST = "sheet.formula-embedding-editor.search_function.";
  * Makes Enter and Tab only accept a suggested function if the list matches the present formula. The list is updated
  * after a pause in typing, so it may be outdated. In that case, the keys enter the formula.
  */
-export function keepToFittingSuggestions(runtime: GridRuntime): Disposer {
+export function ignoreOutdatedSuggestions(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
   const editors = injector.get(IEditorService);
   const written = () => editors.getFocusEditor()?.getDocumentData().body?.dataStream;

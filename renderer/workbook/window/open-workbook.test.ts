@@ -19,7 +19,7 @@ Object.assign(FWorkbook.prototype, { isCellEditing: () => false });
 
 afterAll(() => void vi.unstubAllGlobals());
 
-test("if the rest of a workbook can't be read, people are told, and a sort or filter ends with that", async () => {
+test("if the rest of a workbook can't be read, an error is shown, and sorting and filtering fail", async () => {
   const rows = Array.from({ length: 200 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`);
   const opened = await openWorkbookBytes(smallWorkbook([{ rows: rows.join("") }]), "a.xlsx");
   vi.stubGlobal("requestAnimationFrame", (draw: () => void) => setTimeout(draw));

@@ -2,7 +2,7 @@
  * Keeps this page from taking the focus while people are using the surrounding page, as when a cell is updated or a
  * question appears. An element that requests the focus meanwhile gets it when people return.
  */
-export function leaveKeyboardToOthers(): void {
+export function avoidTakingFocus(): void {
   const { focus } = HTMLElement.prototype;
   let asked: HTMLElement | undefined;
   let isPressed = false;

@@ -79,7 +79,7 @@ export function takeBackRefusedEntries({ univer, api }: GridRuntime): Disposer {
     const judge = async () => {
       const refusal = await refusalOf(entry);
       if (refusal === undefined) return;
-      if (step && history instanceof GridHistory) history.takeBack(step);
+      if (step && history instanceof GridHistory) history.undoStep(step);
       told = told.then(() => explain(refusal, entry));
     };
     void judge().catch((error: unknown) => console.warn("[xlsx] an entry could not be checked", error));

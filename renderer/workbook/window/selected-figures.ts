@@ -15,7 +15,7 @@ import { INumfmtService, type ISelectionWithStyle, SheetsSelectionsService } fro
 import { StatusBarController } from "@univerjs/sheets-ui";
 import { create } from "zustand";
 import { areaContains } from "../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, inReverse, resultsBeside } from "../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, spilledResults } from "../grid/index.ts";
 import { nextTask } from "../view/index.ts";
 
 const SLICE_MS = 30;
@@ -97,7 +97,7 @@ export function followFigures({ univer, api }: GridRuntime): Disposer {
     const workbook = api.getActiveWorkbook()?.getWorkbook();
     const sheet = workbook?.getActiveSheet();
     if (!workbook || !sheet) return undefined;
-    return figuresOf(sheet, areas, resultsBeside(injector, sheet));
+    return figuresOf(sheet, areas, spilledResults(injector, sheet));
   }
 
   function patternOf(cell: Nullable<ISelectionCell>): string | undefined {

@@ -17,7 +17,7 @@ import { IShortcutService, KeyCode } from "@univerjs/ui";
 import { isRecord } from "../../../shared/index.ts";
 import { areaAddress, type CellArea, cellAddress } from "../../../shared/workbook/index.ts";
 import { isComposing } from "../../ui-kit/index.ts";
-import { beforeAllOthers, type Disposer, type GridRuntime, inReverse, typedFormula } from "../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, listenFirst, typedFormula } from "../grid/index.ts";
 
 const SHEET = "canvas[id^='univer-sheet-main-canvas']";
 const POINT_BY_KEY = "workbook.operation.point-from-signed-formula";
@@ -154,7 +154,7 @@ export function completeSignedFormulas(runtime: GridRuntime): Disposer {
   };
 
   // If the entry isn't a formula after all, the added "=" is removed.
-  const leaving = beforeAllOthers(commands, ({ id, params }) => {
+  const leaving = listenFirst(commands, ({ id, params }) => {
     if (id !== SetCellEditVisibleOperation.id || !isRecord(params) || params.visible !== false) return;
     const editor = isLent ? editors.getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY) : undefined;
     const text = editor ? textOf(editor) : "";

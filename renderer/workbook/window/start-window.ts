@@ -12,7 +12,7 @@ import {
   showFoundRecords,
 } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
-import { hintAtCells, stayInKeptCells, whenSheetsStart } from "../grid/index.ts";
+import { endEditingInPlace, showCellHints, whenSheetsStart } from "../grid/index.ts";
 import {
   followFindMatches,
   installFindReplaceProvider,
@@ -44,9 +44,10 @@ import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
 import { moveCaretByKeys } from "./caret-keys.ts";
 import { openEarlyField } from "./early-field.ts";
 import { followEditedCell } from "./edited-cell.ts";
+import { moveBackwardsWithShift } from "./entering-backwards.ts";
 import { keepKeysInForms } from "./form-focus.ts";
 import { capitalizeTypedFormulas, keepFaultyFormulasAsTexts, keepTypingFaultyFormulas } from "./formula-entries.ts";
-import { keepToFittingSuggestions } from "./function-suggestions.ts";
+import { ignoreOutdatedSuggestions } from "./function-suggestions.ts";
 import { startGrid } from "./grid/start-grid.ts";
 import { focusGrid, followKeyboard } from "./grid-keyboard.ts";
 import { jumpOverWholeLists } from "./jumps.ts";
@@ -58,7 +59,6 @@ import { completeSignedFormulas } from "./signed-entries.ts";
 import { t } from "./texts.ts";
 import { enterTypedAhead, holdInputForLater } from "./typed-ahead.ts";
 import { keepUnchangedCells } from "./unchanged-entries.ts";
-import { leaveCellsBackwards } from "./ways-back.ts";
 
 function publishEdits(): void {
   const journal = view.lazyWorkbookRef.current?.editJournal;
@@ -74,7 +74,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   whenSheetsStart(runtime, () => takeBackRefusedEntries(runtime));
   whenSheetsStart(runtime, () => keepFaultyFormulasAsTexts(runtime));
   whenSheetsStart(runtime, () => capitalizeTypedFormulas(runtime));
-  whenSheetsStart(runtime, () => stayInKeptCells(runtime));
+  whenSheetsStart(runtime, () => endEditingInPlace(runtime));
   whenSheetsStart(runtime, () => keepTypingFaultyFormulas(runtime, host));
   whenSheetsStart(runtime, () => completeSignedFormulas(runtime));
   whenSheetsStart(runtime, () => jumpOverWholeLists(runtime));
@@ -82,9 +82,9 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   whenSheetsStart(runtime, () => holdInputForLater(runtime, host));
   whenSheetsStart(runtime, () => followFigures(runtime));
   whenSheetsStart(runtime, () => followEditedCell(runtime));
-  whenSheetsStart(runtime, () => keepToFittingSuggestions(runtime));
+  whenSheetsStart(runtime, () => ignoreOutdatedSuggestions(runtime));
   whenSheetsStart(runtime, () => moveCaretByKeys(runtime));
-  whenSheetsStart(runtime, () => leaveCellsBackwards(runtime));
+  whenSheetsStart(runtime, () => moveBackwardsWithShift(runtime));
   whenSheetsStart(runtime, () => keepKeysInForms(runtime));
   whenSheetsStart(runtime, () => followKeyboard(runtime, host));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
@@ -101,7 +101,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   whenSheetsStart(runtime, () => installPastedLinks(runtime, view.lazyWorkbookRef, publishEdits));
   whenSheetsStart(runtime, () => markPivotFilters(runtime, view.lazyWorkbookRef, commandContext));
   whenSheetsStart(runtime, () =>
-    hintAtCells(runtime, [linkHint(runtime, view.lazyWorkbookRef), pivotFilterHint(view.lazyWorkbookRef)]),
+    showCellHints(runtime, [linkHint(runtime, view.lazyWorkbookRef), pivotFilterHint(view.lazyWorkbookRef)]),
   );
   whenSheetsStart(runtime, () => followLinkClicks(runtime, host, commandContext));
   whenSheetsStart(runtime, () => installFindReplaceProvider({ runtime, lazyWorkbookRef: view.lazyWorkbookRef }));

@@ -23,14 +23,14 @@ import {
   forgetTyped,
   holdTyped,
   isEarlyField,
-  nextTyped,
+  nextTypedText,
   notePresses,
   openEarlyField,
   releaseTyped,
   type TypedCell,
 } from "./early-field.ts";
+import { BACK } from "./entering-backwards.ts";
 import { canType, cellEditorIn, focusGrid } from "./grid-keyboard.ts";
-import { BACK } from "./ways-back.ts";
 
 /** The grid's codes for the keys that end editing. */
 const WAYS_OUT: Readonly<Record<string, KeyCode>> = {
@@ -98,7 +98,7 @@ async function enterAll(runtime: GridRuntime, host: HTMLElement): Promise<void> 
   // Commands that were already running aren't awaited, since one of them may have opened the workbook.
   const before = new Set(commandsUnderWay());
   while (hasWorkbook(runtime)) {
-    const cell = await nextTyped();
+    const cell = await nextTypedText();
     if (!cell) break;
     const asked = document.querySelectorAll(ASKS).length;
     const isKnown = await enter(runtime, host, cell);

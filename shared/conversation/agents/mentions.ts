@@ -39,7 +39,6 @@ export function mentionedAgent<Agent extends Mentionable>(
   );
 }
 
-/** Removes the mentions of agents from a text. */
 export function stripKnownMentions(text: string, agents: readonly Mentionable[]): string {
   const handles = agents.flatMap(({ mentionPatterns }) => mentionPatterns);
   return text

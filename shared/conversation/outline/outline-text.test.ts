@@ -14,7 +14,7 @@ P3 的图沿用
 **标题**: 计划
 `;
 
-test("pages are told apart by their headings, and a title may stand in a line of its own", () => {
+test("the outline is divided into pages by their headings, with the title there or in the next line", () => {
   expect(outlineIntroduction(OUTLINE)).toEqual({ name: "三季度回顾", body: "给管理层，十分钟" });
   expect(outlinePages(OUTLINE)).toEqual([
     { lineIndex: 3, pageNumber: 1, title: "封面", body: "- 日期" },
@@ -32,7 +32,7 @@ test.each([
   [0, "P1: 开场", "### P1: 开场"],
   [1, "收入", "- **标题**：收入"],
   [2, "P3：下一步", "**标题**:下一步"],
-])("page %i is retitled where its title stands", (place, title, line) => {
+])("a new title of page %i is written in the line that has the title", (place, title, line) => {
   const page = outlinePages(OUTLINE)[place]!;
   const changed = rewriteOutlinePageTitle(OUTLINE, page, title);
   const before = OUTLINE.split("\n");
@@ -40,14 +40,14 @@ test.each([
   expect(outlinePages(changed)[place]?.title).toBe(title.replace(/^P\d+[:：] ?/, ""));
 });
 
-test("a plain heading stays plain, and a title that is being typed keeps its blanks", () => {
+test("a new title adds no Markdown to a plain heading, and keeps the spaces that are being typed", () => {
   const text = "P1: 封面\nP2: 结论";
   expect(rewriteOutlinePageTitle(text, { lineIndex: 1, pageNumber: 2 }, "结论 ")).toBe("P1: 封面\nP2: 结论 ");
   const empty = rewriteOutlinePageTitle(text, { lineIndex: 0, pageNumber: 1 }, "");
   expect(outlinePages(empty).map(({ title }) => title)).toEqual(["", "结论"]);
 });
 
-test("pages move with what stands under them, and go", () => {
+test("pages are moved and removed with their texts", () => {
   const titles = (text: string) => outlinePages(text).map(({ pageNumber, title, body }) => [pageNumber, title, body]);
   const moved = arrangeOutlinePages(OUTLINE, [0, 2, 1]);
   expect(titles(moved)).toEqual([

@@ -56,7 +56,7 @@ test("a repeated event changes nothing, and a missed one is detected", () => {
   expect([2, 3, 4].map((seq) => followsGap(message, eventAt(seq, text("c"))))).toEqual([false, false, true]);
 });
 
-test("work belongs to the innermost task, and a result to its call", () => {
+test("messages belong to the innermost task that is running, and a result to the task of its call", () => {
   const runs = fold(
     tool("tool_use"),
     boundary("start", "1"),

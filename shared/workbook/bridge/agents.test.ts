@@ -32,7 +32,7 @@ test.each<[object, string | undefined]>([
   else expect(parse()).toEqual(request);
 });
 
-test("an inherited input is none", () => {
+test("a request can't inherit its input from a prototype", () => {
   const { input, ...rest } = request;
   const inherited = Object.assign(Object.create({ input }), rest);
   expect(() => parseXlsxAgentRequestEnvelope(inherited)).toThrow("own input property");

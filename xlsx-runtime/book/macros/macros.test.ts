@@ -16,7 +16,7 @@ test.each([
   expect(decompressOvba(compressOvba(source))).toEqual(source);
 });
 
-it("unpacks what others have packed", () => {
+it("unpacks macros that other programs have compressed", () => {
   // The example of the format's own documentation.
   const packed =
     "012fb00023616161626364658266007061676869" + "6a013808616b6c00306d6e6f700671027004107273747576107778797a003c";

@@ -111,7 +111,7 @@ describe("a sheet", () => {
   });
 });
 
-it("gives each look and each text one place", () => {
+it("stores equal formats and texts once", () => {
   const { parts, sheet } = written((sheet) => {
     const look = {
       font: { bold: true, color: "theme:4:tint:0.4" },
@@ -132,7 +132,7 @@ it("gives each look and each text one place", () => {
   expect(styles).toContain('<alignment textRotation="0"/><protection locked="0"/>');
 });
 
-it("writes notes and controls with one row of numbers", () => {
+it("writes notes and controls with consecutive shape ids", () => {
   const { parts, sheet } = written(
     (sheet) => {
       for (const [row, author] of [
@@ -190,7 +190,7 @@ it("writes tables with their totals, areas to print and pictures in cells", () =
   expect(parts.get("[Content_Types].xml")).toContain('"/xl/media/image1.jpeg" ContentType="image/jpeg"');
 });
 
-it("writes objects of other programs with their pictures", () => {
+it("writes embedded objects with their preview pictures", () => {
   const object = { data: new Uint8Array([7]), picture: { data: new Uint8Array([8]), format: "emf" }, ...MARKERS };
   const { parts, sheet } = written(
     (sheet) => sheet.oleObjects.push(object, { ...object, progId: "Word.Document.8" }, object),

@@ -63,7 +63,7 @@ it.each([
   expect(file.visuals).toMatchObject([{ anchor, ...look }]);
 });
 
-it("stretches a turned member of a group as it is seen", async () => {
+it("stretches a rotated shape in a group by its visible width and height", async () => {
   const member = shape("Member", '<xfrm rot="5400000"><off x="0" y="25"/><ext cx="100" cy="50"/></xfrm>');
   const group = `<grpSp><grpSpPr><xfrm><chOff x="0" y="0"/><chExt cx="100" cy="100"/></xfrm></grpSpPr>${member}</grpSp>`;
   const { file } = await openDrawing(anchored(group, 1000, 2000, 400, 100));
@@ -116,7 +116,7 @@ it("tells which objects stay open on a protected sheet", async () => {
   ]);
 });
 
-it("removes the very object that was read, where an anchor with a fallback stands before it", async () => {
+it("removes the right object if one with a fallback precedes it", async () => {
   const wrapped = `<AlternateContent><Choice>${anchored(shape("New"))}</Choice><Fallback>${anchored(shape("Old"))}</Fallback></AlternateContent>`;
   const book = await openDrawing(wrapped + anchored(shape("Goes")) + anchored(shape("Stays")));
   const { drawingPath, drawingIndex } = book.file.visuals.find(({ name }) => name === "Goes")!;

@@ -20,7 +20,7 @@ it.each([
   expect(await rulesOf(`<cfRule ${attributes}/>`)).toMatchObject([{ operator }]);
 });
 
-it("counts the rows and columns of merged cells and links that hold nothing", async () => {
+it("counts the rows and columns of empty merged cells and links", async () => {
   const after = `<mergeCells><mergeCell ref="F2:XFD2"/></mergeCells>
     <hyperlinks><hyperlink ref="B8:B9" location="Sheet1!A1"/></hyperlinks>`;
   const { file } = await open({ rows: '<row r="1"><c r="A1"><v>1</v></c></row>', after });
@@ -35,7 +35,7 @@ it("reads times that were written with 15 digits exactly, and doesn't change oth
   expect(cells.map(({ value }) => value)).toEqual([...times, ...written.slice(2).map(Number)]);
 });
 
-it("joins a data bar with its twin", async () => {
+it("combines a data bar with its extended form", async () => {
   const bar = `<cfRule type="dataBar"><dataBar><cfvo type="min"/><cfvo type="num" val="9"/><color rgb="FF112233"/></dataBar>${extension("<id>{1}</id>")}</cfRule>`;
   const twin = `<conditionalFormattings><conditionalFormatting><cfRule type="dataBar" id="{1}"><dataBar gradient="0">
     <cfvo type="autoMin"/><cfvo type="num"><f>9</f></cfvo><negativeFillColor rgb="FF445566"/>
@@ -65,7 +65,7 @@ it("reads notes and sparklines", async () => {
   });
 });
 
-it("reads a pivot table, whose lines repeat the members of the line before", async () => {
+it("reads a pivot table, whose rows leave out the members that the row before has too", async () => {
   const [path, cachePath] = ["xl/pivotTables/pivotTable1.xml", "xl/pivotCache/cache1.xml"];
   const cache = mainXml(
     "pivotCacheDefinition",
@@ -95,7 +95,7 @@ it("reads a pivot table, whose lines repeat the members of the line before", asy
   });
 });
 
-it("a total that names only its column means that of its own table", async () => {
+it("a total that only names a column refers to its own table", async () => {
   const table = onlyTable("Sales", "A1:A4", ["Net '1"], { attributes: 'totalsRowCount="1"' });
   const total = "<f>SUBTOTAL(109,[Net ''1])*[1]Rates!A1+SUM(Other[Net ''1])</f>";
   const { readRange } = await open({ rows: `<row r="4"><c r="A4">${total}</c><c r="C4">${total}</c></row>`, ...table });

@@ -23,7 +23,7 @@ import { readLinkedWorkbooks } from "./linked-workbooks.ts";
 import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
 import { formulaScopes } from "./sheets/formula-scopes.ts";
-import { lackResults, masterFinder } from "./sheets/formulas.ts";
+import { areAllResultsMissing, masterFinder } from "./sheets/formulas.ts";
 import { readSheetMetadata } from "./sheets/metadata.ts";
 import { readPageSetup, readPrintPlacement } from "./sheets/page-setup.ts";
 import type { ReadableSheet } from "./sheets/range.ts";
@@ -117,7 +117,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     calculateOnLoad:
       calculation?.flag("fullCalcOnLoad") ||
       mayBeOutdated ||
-      (!hasEngine && lackResults(opened.sheets, context)) ||
+      (!hasEngine && areAllResultsMissing(opened.sheets, context)) ||
       undefined,
     iteration: iterationOf(calculation),
     shortDateFormat,
@@ -128,8 +128,8 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
 function iterationOf(settings: XmlElement | undefined): WorkbookFile["iteration"] {
   if (!settings?.flag("iterate")) return undefined;
   return {
-    mostRounds: Math.max(1, settings.int("iterateCount") ?? 100),
-    leastChange: Math.max(0, finite(settings.attr("iterateDelta")) ?? 0.001),
+    maxRounds: Math.max(1, settings.int("iterateCount") ?? 100),
+    minChange: Math.max(0, finite(settings.attr("iterateDelta")) ?? 0.001),
   };
 }
 

@@ -25,7 +25,7 @@ const spilled = await savedAndReopened(smallWorkbook([{ rows: '<row r="4"><c><f>
   formulaValues: results(1, 2, 3),
 });
 
-test("a new formula that spills is marked, and covers the results beside it", async () => {
+test("a new formula that spills is saved as a dynamic array with the range of its results", async () => {
   expect(rangeOf(spilled)).toBe("A1:A3");
   expect(cellsOf(spilled)).toEqual({ A1: "=SEQUENCE(3)", A2: 2, A3: 3, A4: "=1+8" });
   const again = await savedAndReopened(spilled, { edits: [editOf("C1", "=SORT(A1#)")] });
@@ -44,7 +44,7 @@ test.each<[string, Partial<WorkbookSavePayload>, string | undefined, object]>([
   expect(cellsOf(saved)).toEqual({ ...cells, A4: "=1+8" });
 });
 
-test("a formula that was saved before its results were known spills once they come", async () => {
+test("a formula that was saved before its calculation spills in the next save", async () => {
   const early = await savedAndReopened(smallWorkbook([{ rows: "" }]), { edits: [editOf("A1", "=ROUND(B1:B2,0)")] });
   expect(rangeOf(early)).toBe("A1");
   const saved = await savedAndReopened(early, { formulaValues: results(5, 6) });
@@ -58,13 +58,13 @@ test.each([
   ["=VLOOKUP(C1:C2,D:E,2,0)", '<f t="array" ref="A1">VLOOKUP(C1:C2,D:E,2,0)</f>'],
   ["='a@b'!A1*SUM(C:C)", "<f>'a@b'!A1*SUM(C:C)</f>"],
   ["=SUMPRODUCT((D1:D9>1)*E1:E9)", "<f>SUMPRODUCT((D1:D9&gt;1)*E1:E9)</f>"],
-])("%s takes the same cells in other programs, and when it is opened again", async (formula, stored) => {
+])("%s refers to the same cells in other programs and after reopening", async (formula, stored) => {
   const saved = await savedAndReopened(smallWorkbook([{ rows: "" }]), { edits: [editOf("A1", formula)] });
   expect(sheetXml(saved)).toContain(stored);
   expect(cellsOf(saved)).toEqual({ A1: formula });
 });
 
-test("an edited array over a fixed range keeps that range", async () => {
+test("an edited array formula over a fixed range keeps that range", async () => {
   const saved = await savedAndReopened(fixed, {
     structuralOps: [{ kind: "insert-cols", sheetId, index: 0, count: 1 }],
     edits: [editOf("B1", "=D1:D2*3")],
@@ -76,8 +76,11 @@ test("an edited array over a fixed range keeps that range", async () => {
 test.each<[Partial<WorkbookSavePayload>, object]>([
   [{ edits: [editOf("A2", 7)] }, { A2: 7 }],
   [{ structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 2 }] }, {}],
-])("an array over a fixed range spills once a part of it is changed: %j", async (records, cells) => {
-  const saved = await savedAndReopened(fixed, records);
-  expect(sheetXml(saved)).toMatch(/<c [^>]*cm="1"[^>]*><f t="array"/);
-  expect(cellsOf(saved)).toMatchObject(cells);
-});
+])(
+  "an array formula over a fixed range becomes a dynamic array when a part of it is changed: %j",
+  async (records, cells) => {
+    const saved = await savedAndReopened(fixed, records);
+    expect(sheetXml(saved)).toMatch(/<c [^>]*cm="1"[^>]*><f t="array"/);
+    expect(cellsOf(saved)).toMatchObject(cells);
+  },
+);

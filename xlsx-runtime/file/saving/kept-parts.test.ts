@@ -77,7 +77,7 @@ test.each<[string, Partial<WorkbookSavePayload>, string[]]>([
   ],
   ["pivot's layout", { pivotRefreshUpdates: [{ ...pivotUpdate, relayout }] }, ["slicer"]],
   ["sheet", { sheetOps: [{ kind: "remove-sheet", sheetId }], sheetOrder: ["sheet-2"] }, []],
-])("a slicer or timeline goes with its %s, without a trace", async (_, records, left) => {
+])("a slicer or timeline is removed completely with its %s", async (_, records, left) => {
   const traces = found(await savedAndReopened(sliced, records), /./, /\b(slicer|timeline|timeslicer)/gi);
   expect([...new Set(traces.map((word) => word.toLowerCase().replace("timeslicer", "timeline")))]).toEqual(left);
 });
@@ -96,7 +96,7 @@ test("the slicers of a copied sheet filter the copy", async () => {
   expect(saved.file.definedNames.map(({ name }) => name)).toContain("Slicer_City2");
 });
 
-test("threads read as notes, outlast a save of those, and get ids of their own in a copy", async () => {
+test("threaded comments are read as notes, kept when notes are saved, and get new ids in a copied sheet", async () => {
   const [first, reply] = [1, 2].map((digit) => `{00000000-0000-0000-0000-00000000000${digit}}`);
   const parts = [
     part(
@@ -137,7 +137,7 @@ test("a pivot chart is adjusted to its sheet's new name, and an unused cache is 
   expect(saved.package.parts.entries.has(CACHE)).toBe(true);
 });
 
-test("the fields of a table's query follow its columns", async () => {
+test("a table's query fields are adjusted to inserted and removed columns", async () => {
   const fields =
     '<queryTableField id="1" name="a" tableColumnId="1"/><queryTableField id="2" name="b" tableColumnId="2"/>';
   const query = part(
@@ -159,7 +159,7 @@ test("the fields of a table's query follow its columns", async () => {
   expect(found(saved, /tables/, /(?<=queryTableFieldId=")\d/g)).toEqual(["3"]);
 });
 
-test("a rule's extension twin shifts, moves and goes with it", async () => {
+test("the extended form of a data bar is shifted, changed and removed with it", async () => {
   const bar = '<cfvo type="min"/><cfvo type="num" val="50"/><color rgb="FF638EC6"/>';
   const twin = '<x14:cfRule type="dataBar" id="{1}"><x14:dataBar/></x14:cfRule><xm:sqref>B2:B4</xm:sqref>';
   const after = `<conditionalFormatting sqref="B2:B4"><cfRule type="dataBar" priority="1"><dataBar>${bar}</dataBar><extLst>${extension("<x14:id>{1}</x14:id>")}</extLst></cfRule></conditionalFormatting><extLst>${extension(`<x14:conditionalFormattings><x14:conditionalFormatting>${twin}</x14:conditionalFormatting></x14:conditionalFormattings>`)}</extLst>`;
@@ -182,7 +182,7 @@ test("a rule's extension twin shifts, moves and goes with it", async () => {
 test.each([
   [30, { width: 600_000, height: 190_500 }],
   [60, { width: 190_500, height: 600_000 }],
-])("a shape turned by %d degrees is moved without growing", async (degrees, stored) => {
+])("a shape rotated by %d degrees keeps its size when it is moved", async (degrees, stored) => {
   const corner = (name: string, row: number) =>
     `<${name}><col>3</col><colOff>0</colOff><row>${row}</row><rowOff>0</rowOff></${name}>`;
   const shape = `<sp><nvSpPr/><spPr><xfrm rot="${degrees * 60_000}"><off x="0" y="0"/><ext cx="600000" cy="190500"/></xfrm></spPr></sp>`;

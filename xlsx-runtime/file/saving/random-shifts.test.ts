@@ -67,7 +67,7 @@ function randomOps(seed: number): WorkbookStructuralOp[] {
 }
 
 test.skipIf(!hasLibreOffice)(
-  "LibreOffice finds the same after seeded inserts, moves and renames",
+  "LibreOffice computes the same results after random inserts, moves and renames",
   async () => {
     const sums = "SUM(Sheet1!C:C,Sheet1!B2:C4,Sales[Tax])+Rate";
     const before = await savedAndReopened(await savedAndReopened(smallWorkbook([{}, {}]), EVERYTHING), {

@@ -23,7 +23,7 @@ const sheetId = "sheet-1";
 const full = await savedAndReopened(smallWorkbook([{}, {}]), EVERYTHING);
 
 test(
-  "every kind of record is there when the file is opened again",
+  "every kind of change is saved and read again",
   async () => {
     const { sheets, visuals, styles, themeFonts } = full.file;
     expect(cellsOf(full)).toMatchObject({ B4: 40, E1: "=SUM(Sales[Net])", E3: " a_x0041_\u0001<", G2: true });
@@ -105,7 +105,7 @@ test("one edit leaves every other entry and row as it was", async () => {
   expect(cellsOf(saved)).toEqual({ A1: 1, A2: 2, B2: 9, A3: 4 });
 });
 
-test("texts that the file has are used again, and only new ones go into its table", async () => {
+test("existing shared strings are reused, and only new ones are added", async () => {
   const items = [
     "<si><r><rPr><b/></rPr><t>甲</t></r></si>",
     '<si><t>甲</t><phoneticPr fontId="1"/></si>',
@@ -122,7 +122,7 @@ test("texts that the file has are used again, and only new ones go into its tabl
   expect(added.package.strings.starts).toHaveLength(4);
 });
 
-test("a table of texts that the workbook doesn't lead to is taken over", async () => {
+test("shared strings that the workbook doesn't refer to are replaced", async () => {
   const strings = { kind: "sharedStrings", path: "xl/sharedStrings.xml", content: mainXml("sst", "") };
   const saved = await savedAndReopened(smallWorkbook([{ parts: [strings] }]), { edits: [editOf("A1", "甲")] });
   expect(cellsOf(saved)).toEqual({ A1: "甲" });
@@ -177,7 +177,7 @@ test(
   SLOW,
 );
 
-test("print titles follow their row, also where a program wrote them without dollar signs", async () => {
+test("print titles are adjusted to removed rows, also if they are relative references", async () => {
   const titles = '<definedName name="_xlnm.Print_Titles" localSheetId="0">Sheet1!3:3</definedName>';
   const book = smallWorkbook([{ rows: "" }], { after: `<definedNames>${titles}</definedNames>` });
   const { file } = await savedAndReopened(book, {
@@ -186,7 +186,7 @@ test("print titles follow their row, also where a program wrote them without dol
   expect(file.sheets[0]?.pageSetup?.printTitles).toMatch(/^\$?2:\$?2$/);
 });
 
-test("a removed sheet takes its parts along and breaks what names it", async () => {
+test("a sheet is removed with its parts, and references to it become #REF!", async () => {
   const saved = await savedAndReopened(full, {
     sheetOps: [{ kind: "remove-sheet", sheetId }],
     sheetOrder: ["sheet-2"],
@@ -250,7 +250,7 @@ test(
   SLOW,
 );
 
-test("a pivot table groups the column below its heading, wherever that stands by now", async () => {
+test("a pivot table groups the column with the field's heading, also after the column was moved", async () => {
   const row = (at: number, a: string, b: string) => `<row r="${at}"><c r="A${at}" t="str"><v>${a}</v></c>${b}</row>`;
   const rows = [
     row(1, "City", '<c r="B1" s="1"><v>46054</v></c>'),
@@ -294,7 +294,7 @@ test.each<[Partial<WorkbookSavePayload>, object]>([
     { structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 3 }] },
     { B1: "=A1+A$3", B2: "=A2+A$3", B3: "=A3+A$3" },
   ],
-])("a shared formula outlives its first cell: %j", async (records, expected) => {
+])("a shared formula is kept for the other cells when its first cell changes: %j", async (records, expected) => {
   const follower = (row: number) => `<row r="${row}"><c r="B${row}"><f t="shared" si="0"/></c></row>`;
   const rows = `<row r="1"><c r="B1"><f t="shared" ref="B1:B3" si="0">A1+A$1</f></c></row>${follower(2)}${follower(3)}`;
   expect(cellsOf(await savedAndReopened(smallWorkbook([{ rows }]), records))).toEqual(expected);
@@ -310,7 +310,7 @@ test("a file opens again on the sheet that was looked at last, with no other tab
   expect(isSelected()).toEqual([false, false, true]);
 });
 
-test("columns that change places take the names of their table along", async () => {
+test("moved columns of a table keep their names", async () => {
   const saved = await savedAndReopened(full, {
     structuralOps: [
       { kind: "unmerge-cells", sheetId, range: area("A8") },
@@ -324,7 +324,7 @@ test("columns that change places take the names of their table along", async () 
   expect(sheetXml(saved)).toMatch(/ r="A2".* r="B2".* r="C2"/s);
 });
 
-test("cells merge with the last that they were merged with, also in a list of 50,000 merged cells", async () => {
+test("later merged ranges replace those that they overlap, also among 50,000 merged cells", async () => {
   const rows = Array.from({ length: 50_000 }, (_, at) => 3 * at + 10);
   const long = smallWorkbook([
     { after: `<mergeCells>${rows.map((row) => `<mergeCell ref="A${row}:B${row + 1}"/>`).join("")}</mergeCells>` },
@@ -342,7 +342,7 @@ test("cells merge with the last that they were merged with, also in a list of 50
   expect(sheetXml(saved)).toContain(`<mergeCells count="4">${left.join("")}</mergeCells>`);
 });
 
-test("a span of sheets follows a shift that all of them make", async () => {
+test("a reference across sheets is only adjusted if all its sheets are shifted", async () => {
   const before = smallWorkbook([{}, {}, { rows: "<row><c><f>SUM(Sheet1:Sheet2!A2)</f></c></row>" }]);
   const inserted = async (...ids: string[]) => {
     const structuralOps = ids.map((sheetId) => ({ kind: "insert-rows", sheetId, index: 0, count: 1 }) as const);
@@ -352,7 +352,7 @@ test("a span of sheets follows a shift that all of them make", async () => {
   expect(await inserted(sheetId, "sheet-2", sheetId)).toBe("=SUM(Sheet1:Sheet2!A3)");
 });
 
-test("a table that loses its header keeps its data, and its formulas name it", async () => {
+test("a table without its header row keeps its records, and its formulas contain its name", async () => {
   const saved = await savedAndReopened(full, {
     structuralOps: [{ kind: "remove-rows", sheetId, index: 0, count: 1 }],
     edits: [editOf("C3", "=[@Net]/5")],
@@ -377,7 +377,7 @@ test("a sheet is printed as it was set up, also after the save", async () => {
   expect(saved.file.sheets[0]?.pageSetup).toEqual(setup);
 });
 
-test("rows inserted under a picture stretch the charts there, and not the picture", async () => {
+test("inserting rows stretches charts, but not pictures", async () => {
   const saved = await savedAndReopened(full, {
     structuralOps: [{ kind: "insert-rows", sheetId, index: 15, count: 5 }],
   });
@@ -407,7 +407,7 @@ test.each<[string, (pivot: PivotTablePart) => Partial<WorkbookSavePayload>]>([
     }),
   ],
   ["with its rows", () => ({ structuralOps: [{ kind: "remove-rows", sheetId: "sheet-2", index: 4, count: 8 }] })],
-])("a pivot that is removed %s takes its cache along", async (_, removal) => {
+])("a pivot table that is removed %s is removed with its cache", async (_, removal) => {
   const saved = await savedAndReopened(full, removal(full.file.sheets[1]!.pivotTables[0]!));
   const { parts } = saved.package;
   expect([...parts.entries.keys()].filter((path) => /pivot/.test(path + parts.text(path)))).toEqual([]);
@@ -452,7 +452,7 @@ test("an unchanged rule keeps settings that the grid doesn't support", async () 
   ).toContain(rule);
 });
 
-test("a data bar is saved with its side below zero, and with what changes there", async () => {
+test("a data bar is saved with its settings for negative values", async () => {
   const bar = (nativeColor: string, isGradient: boolean) => {
     const config = { min: { type: "min" }, max: { type: "num", value: 50 }, positiveColor: "#abd91a" };
     const rule = { type: "dataBar", config: { ...config, nativeColor, isGradient }, isShowValue: true };
@@ -487,7 +487,7 @@ test("a gradient is read as its average colour, and is kept when only the cell's
   expect(saved.package.parts.text("xl/styles.xml")).toContain(fill);
 });
 
-test("a cell keeps the look that an earlier save gave it when its value changes", async () => {
+test("a cell keeps the format of an earlier save when its value changes", async () => {
   const look = { bold: true, fillColor: "#FFFF00", numberFormat: "#,##0.00" };
   const style = { sheetId, row: 0, column: 0, writeValue: false, value: null, style: look };
   const plain = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' }]);
@@ -563,7 +563,7 @@ test("a highlight is saved with its borders", async () => {
   expect(look?.borderLeft).toBeUndefined();
 });
 
-test("a validation keeps its XML when it applies elsewhere, or when nobody can show it", async () => {
+test("a validation keeps its XML when its range changes, or if its type is unknown", async () => {
   // Our own saves would never write such a long list.
   const items = "item,".repeat(60);
   const list = `<dataValidation type="list" operator="equal" imeMode="off" sqref="B2:B4"><formula1>"${items}"</formula1>`;
@@ -578,7 +578,7 @@ test("a validation keeps its XML when it applies elsewhere, or when nobody can s
   expect(sheetXml(saved)).toContain(`count="2">${list.replace("B4", "B9")}</dataValidation>${odd}`);
 });
 
-test("boxes to tick are formats in the file, and those of no others change", async () => {
+test("checkboxes are saved as cell formats, without changing other cells", async () => {
   const ruled = (...ranges: string[]) => ({
     dvStates: [{ sheetId, rules: [{ ranges: ranges.map(area), rule: { type: "checkbox" } }] }],
   });
@@ -619,7 +619,7 @@ test("a table can extend to the place of another one that is removed by the same
   expect(file.sheets[0]?.tables.map(({ range }) => range)).toEqual([area("A1:B5")]);
 });
 
-test("formulas follow each change of columns once, also where a table loses one of its own", async () => {
+test("formulas are adjusted once to each change of columns, also if a table's column is removed", async () => {
   const table = { sheetId, area: area("A1:C3"), name: "Sales", columnNames: ["City", "Tax", "Sum"], bandedRows: true };
   const rows = '<row r="1"><c r="H1"><f>G1</f><v>0</v></c></row>';
   const before = await savedAndReopened(smallWorkbook([{ rows }]), { tableAdditions: [table] });
@@ -631,10 +631,10 @@ test("formulas follow each change of columns once, also where a table loses one 
 });
 
 test.each<[string, Partial<WorkbookSavePayload>, string]>([
-  ["is called otherwise", { edits: [editOf("B1", "Due")] }, "SUM(Sales[Due])"],
+  ["is renamed", { edits: [editOf("B1", "Due")] }, "SUM(Sales[Due])"],
   // The inserted rows move the formula to another address.
   [
-    "is gone",
+    "is deleted",
     {
       structuralOps: [
         { kind: "remove-cols", sheetId, index: 1, count: 1 },
@@ -643,9 +643,9 @@ test.each<[string, Partial<WorkbookSavePayload>, string]>([
     },
     "SUM(#REF!)",
   ],
-  ["is no table's any more", { tableRemovals: [{ sheetId, name: "Sales" }] }, "SUM($B$2:$B$3)"],
-  ["stays as it is", { edits: [editOf("A1", "Town")] }, "SUM([Net])"],
-])("a total in a table follows its column, which it names alone, when that %s", async (_, change, total) => {
+  ["is in a table that is converted to cells", { tableRemovals: [{ sheetId, name: "Sales" }] }, "SUM($B$2:$B$3)"],
+  ["doesn't change", { edits: [editOf("A1", "Town")] }, "SUM([Net])"],
+])("a total that names its column without the table is saved correctly if that column %s", async (_, change, total) => {
   const rows = `<row r="1">${["City", "Net", "Sum"].map((name) => `<c t="str"><v>${name}</v></c>`).join("")}</row>
     <row r="4"><c r="C4"><f>SUM([Net])</f></c></row>`;
   const table = onlyTable("Sales", "A1:C4", ["City", "Net", "Sum"], { attributes: 'totalsRowCount="1"' });
@@ -656,7 +656,7 @@ test.each([
   ["another formula", ["=[@Net]*3", "=[@Net]*3"], "Sales[[#This Row],[Net]]*3"],
   ["values", [7, 8], undefined],
   ["one exception", [7], "Sales[[#This Row],[Net]]*2"],
-])("a table's new records get in other programs what its column has now: %s", async (_, contents, formula) => {
+])("a table's formula for new records matches the present cells of its column: %s", async (_, contents, formula) => {
   const cells = [2, 3].map((row) => `<row r="${row}"><c r="B${row}"><f>Sales[[#This Row],[Net]]*2</f></c></row>`);
   const table = onlyTable("Sales", "A1:B3", ["Net", "Twice"]);
   const calculated = "<calculatedColumnFormula>Sales[[#This Row],[Net]]*2</calculatedColumnFormula>";
@@ -671,7 +671,7 @@ test.each([
   expect(/<calculatedColumnFormula>(.*)<\/calculated/.exec(String(xml))?.[1]).toBe(formula);
 });
 
-test("a table without headings grows by a column however few records it has", async () => {
+test("a table with a single row and without headings can be extended by a column", async () => {
   const table = { sheetId, area: area("A1:B2"), name: "Sales", columnNames: ["City", "Tax"], bandedRows: true };
   const before = await savedAndReopened(smallWorkbook([{}]), { tableAdditions: [table] });
   const structuralOps = [{ kind: "remove-rows" as const, sheetId, index: 0, count: 1 }];
@@ -680,7 +680,7 @@ test("a table without headings grows by a column however few records it has", as
   expect(file.sheets[0]?.tables.map(({ range }) => range)).toEqual([area("A1:C1")]);
 });
 
-test("icons that only the extended form has are saved, copied or new", async () => {
+test("icon sets that only exist in the extended form are saved, also copied and new ones", async () => {
   const step = (percent: number) => `<x14:cfvo type="percent"><xm:f>${percent}</xm:f></x14:cfvo>`;
   const after = `<extLst><ext uri="{78C0D931-6437-407d-A8EE-F0AAD7539E65}" xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main"><x14:conditionalFormattings><x14:conditionalFormatting xmlns:xm="http://schemas.microsoft.com/office/excel/2006/main"><x14:cfRule type="iconSet" priority="1" id="{1}"><x14:iconSet iconSet="3Stars">${step(0)}${step(33)}${step(67)}</x14:iconSet></x14:cfRule><xm:sqref>A1:A3</xm:sqref></x14:conditionalFormatting></x14:conditionalFormattings></ext></extLst>`;
   const config = [67, 33, 0].map((value, iconId) => ({

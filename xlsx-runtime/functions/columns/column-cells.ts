@@ -107,7 +107,6 @@ export class ColumnCells {
     return this.#rowsByNumber.get(seenNumber(number)) ?? [];
   }
 
-  /** The rows with numbers. */
   rowsOfNumbers(): Rows {
     if (!this.#numberRows) {
       this.#numberRows = [];

@@ -19,7 +19,7 @@ const LABELS = [
   "Q4",
 ];
 
-test("a list is summed by any label, down a column and along a row", async () => {
+test("SUMIF finds all kinds of labels, in columns and rows", async () => {
   const row = (number: number, cells: readonly string[]) =>
     `<row r="${number}">${cells.map((cell, at) => `<c r="${String.fromCharCode(65 + at)}${number}"${cell}</c>`).join("")}</row>`;
   const label = (text: string) => ` t="str"><v>${text}</v>`;

@@ -23,7 +23,7 @@ async function totals(edits: Record<number, string>) {
   return (row: number) => cells.filter((cell) => cell.row === row - 1).map(({ formatted }) => formatted);
 }
 
-test("each running total holds what stands above it", async () => {
+test("running totals include all changed values above them", async () => {
   const at = await totals({ 1: "2", 3: "3", 50: "text", 90: "0.5" });
   const upTo = (row: number) => (row * (row + 1)) / 2;
   expect(at(20)).toEqual([`${upTo(20) + 1}`, `${upTo(20) - 2}`]);
@@ -31,12 +31,12 @@ test("each running total holds what stands above it", async () => {
   expect(at(120)).toEqual([`${upTo(120) + 1 - 50 - 89.5}`, `${upTo(120) - 2 - 50 - 89.5}`]);
 });
 
-test("an error stays in all totals below it", async () => {
+test("all running totals below an error have that error", async () => {
   const at = await totals({ 1: "1", 70: "=1/0" });
   expect([at(69)[0], at(70)[0], at(120)[0]]).toEqual(["2415", "#DIV/0!", "#DIV/0!"]);
 });
 
-test("a running count counts equal entries up to its own row, as the short one does", async () => {
+test("a long running count has the same results as COUNTIF over a short list", async () => {
   const entries = ["ab", "7", "AB", "x*", "1", ""];
   const rows = Array.from({ length: ROWS }, (_, at) => {
     const row = at + 1;

@@ -24,7 +24,7 @@ test.each([
   ["not saved after all", 0, false, false],
   ["discarded", 1, false, true],
   ["kept open", 2, false, false],
-])("unsaved edits are asked about before a close: %s", async (_, button, saves, closes) => {
+])("a close asks about unsaved changes: %s", async (_, button, saves, closes) => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   const close = () => requestSheetsClose(view.page, view.window);
@@ -60,7 +60,7 @@ test("discarded changes aren't in any recovery copy, even if the page sends it l
   await expect.poll(copies).toEqual([]);
 });
 
-test("a workbook whose changes are saved while its user is asked about them closes without an answer", async () => {
+test("a workbook that is saved during the question about its changes closes without an answer", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   view.tell("notifyPendingEdits", 2);
@@ -123,7 +123,7 @@ test("after a decision about all workbooks, there are no questions about single 
   expect([engine.questions, saves]).toEqual([[], 1]);
 });
 
-test("a close without a question saves once, and only that close saves", async () => {
+test("a close in the background saves once, and refuses saves of other closes", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);
   const source = getSheetsResidentSource(view.page, engine.owner);

@@ -138,7 +138,7 @@ test.each([
   expect(readdirSync(join(engine.folder, "data", "xlsx-recovery-copies"))).toEqual([]);
 });
 
-test("an agent whose save would replace what another program has written hears of it, and asks nobody in a hidden page", async () => {
+test("an agent's save reports a file that another program has changed, without a question in the hidden page", async () => {
   const { view, path } = await openWorkbook(testEngine());
   writeWorkbook(path, 100);
   const prompts: unknown[] = [];
@@ -163,7 +163,7 @@ test("a missing file isn't created again without a question", async () => {
 test.each<[string, boolean, Partial<WorkbookSaveHandoffRequest>]>([
   ["already when it was opened", true, CHOOSE],
   ["since it was opened", false, { promptOnTargetConflict: true }],
-])("a file that is write-protected, %s, is kept, and the picker says why", async (_, wasProtected, how) => {
+])("a file that is write-protected, %s, isn't replaced, and the save dialog says why", async (_, wasProtected, how) => {
   const engine = testEngine();
   const path = join(engine.folder, "budget.xlsx");
   writeWorkbook(path, 7);
@@ -179,7 +179,7 @@ test.each<[string, boolean, Partial<WorkbookSaveHandoffRequest>]>([
   expect([await onDisk(path), await onDisk(free)]).toEqual([7, 8]);
 });
 
-test("a workbook whose folder was renamed asks for another place, and the picker says why", async () => {
+test("a workbook whose folder was renamed asks for a new place, and the save dialog says why", async () => {
   const engine = testEngine();
   const [folder, elsewhere] = [join(engine.folder, "2026"), join(engine.folder, "budget.xlsx")];
   const path = join(folder, "budget.xlsx");
@@ -217,7 +217,7 @@ test("a new workbook asks where to, and later saves go there", async () => {
 test.each([
   ["budget.csv", Buffer.from("7"), "budget (1).xlsx"],
   ["budget.xls", oldWorkbook([{ name: "a", records: [] }], [], macros("Sheet1")), "budget.xlsm"],
-])("%s is kept when an agent saves, and the workbook gets a free name beside it", async (name, bytes, savedName) => {
+])("an agent's save keeps %s, and saves the workbook beside it under a free name", async (name, bytes, savedName) => {
   const engine = testEngine();
   const path = join(engine.folder, name);
   writeFileSync(path, bytes);
@@ -244,7 +244,7 @@ test.each([
   expect(getSheetsWorkbookPath(view.page)).toBe(saved);
 });
 
-test("a refused record fails the save before anything is written", async () => {
+test("an invalid change fails the save before anything is written", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   const before = readFileSync(path);
@@ -263,7 +263,7 @@ test("a refused record fails the save before anything is written", async () => {
   expect(readdirSync(engine.folder)).toEqual(["budget.xlsx"]);
 });
 
-test("edits that came in chunks are spliced into the save, once all are there", async () => {
+test("edits that are sent in chunks are saved after all have arrived", async () => {
   const { view, file, path } = await openWorkbook(testEngine());
   const { sessionId } = file;
   const transferId = randomUUID();
@@ -282,7 +282,7 @@ test("edits that came in chunks are spliced into the save, once all are there", 
   expect(cellsOf(await openWorkbookFile(path))).toEqual({ A1: 7, B1: 1, C1: 2 });
 });
 
-test("a plain save answers the new baseline", async () => {
+test("a save returns the saved file, on which the next save is based", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   const request = { sessionId: file.sessionId, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) };

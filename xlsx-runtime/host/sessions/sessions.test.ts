@@ -89,7 +89,7 @@ test.each([
   ["kept, since the save fails", 0, false, 7, false],
   ["discarded", 1, true, 7, true],
   ["kept", 2, true, 7, false],
-])("unsaved changes are asked about once another file is chosen: %s", async (_, button, saves, onDisk, opens) => {
+])("choosing another file asks about unsaved changes: %s", async (_, button, saves, onDisk, opens) => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   const another = join(engine.folder, "another.xlsx");
@@ -109,7 +109,7 @@ test.each([
   expect(cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual({ A1: onDisk });
 });
 
-test("a recent or a new workbook takes the place of one that its user lets go", async () => {
+test("a recent or a new workbook replaces one whose changes are discarded", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   const recent = join(engine.folder, "recent.xlsx");
@@ -129,7 +129,7 @@ test("a recent or a new workbook takes the place of one that its user lets go", 
 });
 
 test.skipIf(process.platform === "win32")(
-  "a file that another view shows comes to the front there, and no other workbook is saved over it",
+  "a file that is open in another view is shown there, and can't be replaced by a save",
   async () => {
     const engine = testEngine();
     const { view, path } = await openWorkbook(engine);
@@ -151,7 +151,7 @@ test.skipIf(process.platform === "win32")(
 test.each([
   ["has closed", true],
   ["stays, since its save failed", false],
-])("a file that is opened while its view saves and closes is looked for again once that %s", async (_, isSaved) => {
+])("opening a file while its view is closing waits until the view %s", async (_, isSaved) => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   const { view: other } = await openWorkbook(engine, "other.xlsx");
@@ -169,7 +169,7 @@ test.each([
   expect([(await opened)?.path, engine.openedAgain]).toEqual(isSaved ? [path, []] : [undefined, [view.page.id]]);
 });
 
-test("a page that is loaded anew opens its workbook again, unless it is handed one after a crash", async () => {
+test("a reloaded page opens its workbook again, unless it has received it after a crash", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   view.emit("navigated", "");
@@ -183,7 +183,7 @@ test("a page that is loaded anew opens its workbook again, unless it is handed o
   expect(await firstCell(view, workbook)).toBe(7);
 });
 
-test("unsaved work of an earlier run is offered with its file, and written back by the next save", async () => {
+test("unsaved changes of an earlier run are offered when their file is opened, and written by the next save", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   const copies = join(engine.folder, "data", "xlsx-recovery-copies");
@@ -221,7 +221,7 @@ test("unsaved work of an earlier run is offered with its file, and written back 
   expect(readdirSync(copies)).toEqual([]);
 });
 
-test("unsaved work in a new workbook is offered with the next new workbook, once its own has gone", async () => {
+test("unsaved changes of a new workbook are offered in the next new workbook after its view has closed", async () => {
   const engine = testEngine();
   const folder = join(engine.folder, "data", "xlsx-recovery-copies");
   const view = engine.openView();
@@ -245,7 +245,7 @@ test("unsaved work in a new workbook is offered with the next new workbook, once
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test("the start asks about each workbook once, and each comes back in its file or as a new one", async () => {
+test("the start asks once about each unsaved workbook, and restores it in its file or as a new workbook", async () => {
   const engine = testEngine();
   const lose = async (name: string | undefined, value: number) => {
     const { view, file, path } = name ? await openWorkbook(engine, name) : { view: engine.openView() };
@@ -302,7 +302,7 @@ test("the start asks about each workbook once, and each comes back in its file o
   expect(decide.mock.calls).toMatchObject([[{ name: "later.xlsx" }, expect.anything()]]);
 });
 
-test("the start's question about a file goes to the view that opens it, and the file gets no other view", async () => {
+test("the start's question about a file is shown in the view that opens it, and no second view is opened", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   const edits = payloadOf({ edits: [editOf("A1", 8)] });
@@ -332,7 +332,7 @@ test("the start's question about a file goes to the view that opens it, and the 
 test.each([
   ["no workbook", Buffer.from("a text"), "“a.xlsx”不是工作簿，或者不完整。"],
   ["no file", undefined, "找不到“a.xlsx”。"],
-])("%s is told in words", async (_, bytes, reason) => {
+])("opening %s gives an understandable error", async (_, bytes, reason) => {
   const engine = testEngine();
   const path = join(engine.folder, "a.xlsx");
   if (bytes) writeFileSync(path, bytes);
@@ -342,7 +342,7 @@ test.each([
   await expect(untilSheetsViewHasFile(view.page)).rejects.toThrow(reason);
 });
 
-test("a presentation chosen in place of a workbook is refused before anything is asked about the workbook", async () => {
+test("choosing a presentation is refused before a question about the present workbook's changes", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);
   view.tell("notifyPendingEdits", 1);
@@ -352,7 +352,7 @@ test("a presentation chosen in place of a workbook is refused before anything is
   expect(getSheetsWorkbookPath(view.page)).toBe(path);
 });
 
-test("a copy that can't be read is put aside, and the workbook opens without it", async () => {
+test("a damaged recovery copy is put aside, and the workbook opens without it", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   await view.ask("writeRecoveryCopy", {

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { AddedWorkbookAttachments } from "../../../shared/workbook/index.ts";
 import { testEngine } from "../testing/engine.ts";
 
-test("a view reads what was attached in it, and no other file", async () => {
+test("a view can only read files that were attached in it", async () => {
   const engine = testEngine();
   const [view, other] = [engine.openView(), engine.openView()];
   const path = join(engine.folder, "notes.txt");

@@ -3,7 +3,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import { TELLS_CHANGES, UNCHANGED } from "../../../shared/agent-tools/index.ts";
 import { isXlsxToolName, type XlsxAgentReplyEnvelope, xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
-import { lostDigitsRemark, toldNumber } from "../../numbers/index.ts";
+import { lostDigitsRemark, numberForAgents } from "../../numbers/index.ts";
 import type { Caller } from "../callers.ts";
 import { failureForAgent } from "../failures.ts";
 import type { XlsxMcpHost } from "../host.ts";
@@ -56,6 +56,6 @@ function said(text: string, isError = false): CallToolResult {
 function textOf(result: unknown): string {
   if (typeof result === "string") return result;
   const told = (_: string, value: unknown) =>
-    typeof value === "number" && lostDigitsRemark(value) ? toldNumber(value) : value;
+    typeof value === "number" && lostDigitsRemark(value) ? numberForAgents(value) : value;
   return JSON.stringify(result, told) ?? "";
 }

@@ -6,7 +6,7 @@ import { formulasInOrder, type SheetArea } from "../../formulas/index.ts";
 import { type CalculatedWorkbook, type FormulaCell, LoadedCells } from "./cells.ts";
 import { Evaluator } from "./evaluation.ts";
 import type { Overlay } from "./overlay.ts";
-import { findsCellsItself, hidesItsCells, References } from "./references.ts";
+import { findsCellsItself, References, refersIndirectly } from "./references.ts";
 
 export interface Calculator {
   readonly workbook: CalculatedWorkbook;
@@ -63,7 +63,7 @@ export function* calculate(
       cell.isOpen === true ||
       VOLATILE.test(references.meaningOf(cell).formula ?? cell.formula) ||
       // These formulas may refer to any of the changed cells.
-      (edits.length > 0 && hidesItsCells(cell.formula)),
+      (edits.length > 0 && refersIndirectly(cell.formula)),
     areasFoundBy: (cell, index) => {
       const { formula } = references.meaningOf(cell);
       return formula !== undefined && findsCellsItself(formula)

@@ -15,7 +15,7 @@ import {
   type WorkbookRangeResult,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { awaitsResult } from "../../file/portable.ts";
+import { isResultMissing } from "../../file/portable.ts";
 import { PartialCells } from "../../functions/index.ts";
 import { filteredAreas, liesBelowHeadings } from "../filtered-areas.ts";
 import type { Meaning } from "./references.ts";
@@ -152,7 +152,7 @@ export class LoadedCells {
         column,
         formula,
         ...(filled && cellCountOf(filled) > 1 ? { filled } : undefined),
-        ...(awaitsResult(stored, this.workbook.file) ? IS_OPEN : undefined),
+        ...(isResultMissing(stored, this.workbook.file) ? IS_OPEN : undefined),
       };
       formulas.set(cellKey(row, column), cell);
       found.push(cell);

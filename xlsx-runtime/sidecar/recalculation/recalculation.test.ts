@@ -51,7 +51,7 @@ async function shown(edits: Record<string, string>, ...reads: string[]) {
   );
 }
 
-test("formulas that a change touches are calculated, however far away, and no others", async () => {
+test("only formulas that depend on a change are calculated, also on other sheets", async () => {
   expect(await shown({ "Data!A3": "30" }, "Data!A1:B4", "Sums!A1:B1")).toEqual({
     "Data!A1": "1",
     "Data!A2": "2",
@@ -92,7 +92,7 @@ test.each([
   expect(await shown(edits, read)).toEqual({ [read]: value });
 });
 
-test("values of other workbooks are those that the file has", async () => {
+test("references to other workbooks use the values that the file has stored", async () => {
   const rows = `<row r="1"><c r="A1"><v>3</v></c>${formula("B1", "[1]数据!A1*A1")}${formula("C1", "[1]Lost!A1*A1")}</row>`;
   const opened = await openWorkbookBytes(smallWorkbook([{ rows }], linkedWorkbook), "a.xlsx");
   const { cells } = await recalculate(opened, {
@@ -126,13 +126,13 @@ test.each([
 });
 
 test.each([
-  ["finds its cells as it goes", '<f>LET(x,"A1",INDIRECT(x))</f>', ""],
+  ["refers to cells only indirectly", '<f>LET(x,"A1",INDIRECT(x))</f>', ""],
   ["computes a what-if table", "", '<f t="dataTable" ref="C2:C3" dt2D="0" dtr="0" r1="A1"/>'],
-])("results from before an edit are told of one that %s", async (_, ...old) => {
+])("outdated results are reported for a formula that %s", async (_, ...old) => {
   expect((await arraysAfterEdits(...old)).hasOldResults).toBe(true);
 });
 
-test("what has no result and gets none here is no empty cell to the formulas that read it", async () => {
+test("formulas that read a cell whose result can't be calculated have no result either", async () => {
   const formulas = ['LET(x,"E1",INDIRECT(x))', "A1+5", "SUM(A1:B1)", "2*5", "7"];
   const cells = formulas.map((text, column) => `<c r="${cellAddress(0, column)}"><f>${text}</f></c>`);
   const opened = await openWorkbookBytes(smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }]), "a.xlsx");
@@ -143,7 +143,7 @@ test("what has no result and gets none here is no empty cell to the formulas tha
   ]);
 });
 
-test("a tiny workbook can't make its texts grow without end, or have the empty cells of a whole sheet read", async () => {
+test("formulas can't create texts without limit, and empty cells of whole sheets aren't read", async () => {
   const doubled = Array.from(
     { length: 38 },
     (_, at) => `<row r="${at + 2}">${formula(`A${at + 2}`, `A${at + 1}&amp;A${at + 1}`)}</row>`,
@@ -166,7 +166,7 @@ test.each<[string, (row: number) => string, string]>([
   ["a growing range", (row) => `SUM(A$1:A${row})`, "1 3 6 10"],
   ["a range whose ends pass each other", (row) => `SUM(A$3:A${row})`, "6 5 3 7"],
   ["the cells that a function finds", (row) => `SUM(OFFSET(A${row},0,0,ROW()))`, "1 5 7 4"],
-])("the copies of a formula in a column read %s", async (_, text, results) => {
+])("formulas that were filled down a column refer to %s", async (_, text, results) => {
   const rows = [1, 2, 3, 4].map(
     (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c><c r="B${row}"><f>${text(row)}</f></c></row>`,
   );

@@ -55,7 +55,7 @@ test.each([
   expect(references.meaningOf(cell)?.formula).toBe(spelled);
 });
 
-test("the copies of a formula in the rows below read the areas that their own texts name", () => {
+test("formulas that were filled down refer to the ranges in their own texts", () => {
   const text = (row: number) => `=A${row}+SUM($B$6:B${row})+C$1+SUM('Q''s'!D:D)`;
   const areasOf = (row: number, from: References) =>
     from.meaningOf({ sheetId: "sheet-2", row: row - 1, column: 4, formula: text(row) }).areas;
@@ -64,7 +64,7 @@ test("the copies of a formula in the rows below read the areas that their own te
     expect(areasOf(row, other)).toEqual(areasOf(row, new References({ sheets, definedNames: [] })));
 });
 
-test("a name may mean another thing on its sheet, and a span of sheets means all of them", () => {
+test("names of a sheet precede those of the workbook, and references across sheets include all of them", () => {
   const meaningOf = (formula: string) => references.meaningOf({ sheetId: "sheet-1", row: 0, column: 0, formula });
   expect(meaningOf("=Rate").areas).toEqual([{ sheetId: "sheet-2", area: area("A2") }]);
   // A name that belongs to the workbook has the same meaning on all sheets.

@@ -49,7 +49,7 @@ const COMPUTED_END = /:\s*[A-Z][\w.]*\(|\)\s*:/i;
 export const findsCellsItself = (formula: string) => FINDING.test(formula) || COMPUTED_END.test(formula);
 
 /** These functions can't be computed on their own if an argument depends on the rest of the formula. */
-export const hidesItsCells = (formula: string) => FINDING.test(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
+export const refersIndirectly = (formula: string) => FINDING.test(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
 
 /**
  * A formula that only has direct references. Its copies in the rows below have the same form, which is frequent in long
@@ -116,7 +116,7 @@ export class References {
       return this.#copied(above, cell);
     const formula = this.#spellOut(cell.formula, cell);
     const areas = this.#areasOf(formula, cell);
-    if (isWhatIfFormula(formula) || hidesItsCells(formula)) return { areas };
+    if (isWhatIfFormula(formula) || refersIndirectly(formula)) return { areas };
     if (formula === cell.formula) this.#runs.set(column, { row: cell.row, formula, areas, copy: copiesBelow(formula) });
     return { formula, areas };
   }

@@ -17,7 +17,7 @@ function book(bookType: "xlsx" | "xls"): Uint8Array {
 }
 
 test.each(["xlsx", "xls"] as const)(
-  "an .%s begins with its sheets, and each cell has its place and is as shown",
+  "the text of an .%s file lists its sheets, and then the cells as they are displayed",
   async (type) => {
     expect(await workbookText(book(type), `a.${type}`)).toBe(
       [
@@ -51,7 +51,7 @@ test.each([
   ['SUM(INDIRECT("金额"))', "60"],
   ["SUM(最近)", "50"],
   ['IFERROR(INDIRECT("二月!B1"),"无")', "无"],
-])("cells that are found only by computing are computed first: %s", async (text, result) => {
+])("cells to which a formula refers indirectly are calculated first: %s", async (text, result) => {
   const line = (row: number) =>
     `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${formula(`B${row}`, `A${row}*10`)}</row>`;
   const sheets = [
@@ -72,14 +72,17 @@ test.each([
   ["6225880137312345", 0, "6225880137312345"],
   ["6.02E+23", 0, "6.02E+23"],
   ["123456789012345", 0, "123456789012345"],
-])("the number %s in the format %i is told with the digits that it has", async (value, format, told) => {
-  const rows = `<row r="1"><c r="A1" s="${format}"><v>${value}</v></c>${formula("B1", "A1")}</row>`;
-  const styles = mainXml("styleSheet", '<cellXfs><xf numFmtId="0"/><xf numFmtId="1"/></cellXfs>');
-  const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
-  expect(await workbookText(smallWorkbook([{ rows }], { parts }), "a.xlsx")).toContain(`1 | ${told} | `);
-});
+])(
+  "the number %s in the format %i is read with its digits, and a warning if some are lost",
+  async (value, format, told) => {
+    const rows = `<row r="1"><c r="A1" s="${format}"><v>${value}</v></c>${formula("B1", "A1")}</row>`;
+    const styles = mainXml("styleSheet", '<cellXfs><xf numFmtId="0"/><xf numFmtId="1"/></cellXfs>');
+    const parts = [{ kind: "styles", path: "xl/styles.xml", content: styles }];
+    expect(await workbookText(smallWorkbook([{ rows }], { parts }), "a.xlsx")).toContain(`1 | ${told} | `);
+  },
+);
 
-test("struck-out prices and powers don't run into what stands beside them", async () => {
+test("struck-out prices and superscripts are distinguished from the digits beside them", async () => {
   const run = (text: string, look = "") => `<r><rPr>${look}</rPr><t>${text}</t></r>`;
   const price = run("99", "<strike/>") + run("000", "<b/><strike/>") + run("88000");
   const rows = `<row r="1"><c r="A1" t="inlineStr"><is>${price}</is></c>
@@ -94,7 +97,7 @@ test("struck-out prices and powers don't run into what stands beside them", asyn
   );
 });
 
-test("the letters of symbol fonts are told as the ticks that people see", async () => {
+test("letters in symbol fonts are read as the ticks that they show", async () => {
   const rich = `<r><rPr><rFont val="Wingdings"/></rPr><t>þ</t></r><r><t>同意</t></r>`;
   const rows = `<row r="1"><c r="A1" s="1" t="inlineStr"><is><t>P</t></is></c><c r="B1" s="1"><f>"O"</f></c>
     <c r="C1" t="inlineStr"><is>${rich}</is></c><c r="D1" t="inlineStr"><is><t>P</t></is></c></row>`;
@@ -106,7 +109,7 @@ test("the letters of symbol fonts are told as the ticks that people see", async 
   expect(await workbookText(smallWorkbook([{ rows }], { parts }), "a.xlsx")).toContain("1 | ✓ | ✗ | ☑同意 | P");
 });
 
-test("what depends on the day is that of today, and the rest as it was saved", async () => {
+test("formulas that depend on the date are calculated for today, and others have their saved results", async () => {
   const savedOn = 46_000;
   const rows = [
     `<row r="1">${formula("A1", "TODAY()", `${savedOn}`)}${formula("B1", "今日-A1", "9")}</row>`,
@@ -125,7 +128,7 @@ test("what depends on the day is that of today, and the rest as it was saved", a
   expect(text).toMatch(/TODAY\(\) and NOW\(\) are those of \d{4}-\d\d-\d\d/);
 });
 
-test("subtotals that change with the day leave out what a filter or a person hides", async () => {
+test("subtotals that are calculated again exclude filtered rows, and those hidden by hand if they should", async () => {
   const line = (row: number, attributes = "") =>
     `<row r="${row}" ${attributes}><c r="A${row}"><v>${row}</v></c>${formula(`B${row}`, `A${row}+TODAY()*0`, "0")}</row>`;
   const rows = [
@@ -139,7 +142,7 @@ test("subtotals that change with the day leave out what a filter or a person hid
   expect(await workbookText(bytes, "a.xlsx")).toContain("1 | 21 | 14\n");
 });
 
-test("hidden lines, merged titles, tables, filters and comments are told where they stand", async () => {
+test("hidden rows and columns, merged cells, tables, filters and comments are reported at their places", async () => {
   const row = (number: number, cells: readonly (string | number)[], attributes = "") =>
     `<row r="${number}" ${attributes}>${cells.map((cell, at) => `<c r="${"ABC"[at]}${number}" t="str"><v>${cell}</v></c>`).join("")}</row>`;
   const table = onlyTable("客户", "A1:B2", ["名称", "账号"]);
@@ -173,7 +176,7 @@ test("hidden lines, merged titles, tables, filters and comments are told where t
   );
 });
 
-test("of a long text, the list tells where each sheet begins", async () => {
+test("the list of sheets in a long text has the position of each sheet", async () => {
   const rows = Array.from({ length: 3000 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`);
   const text = await workbookText(
     smallWorkbook([
@@ -186,7 +189,7 @@ test("of a long text, the list tells where each sheet begins", async () => {
   expect(text.slice(Number(place))).toBe("# 短\nrow | A\n1 | 0");
 });
 
-test("embedded documents and pivot tables without stored results are named where they stand", async () => {
+test("embedded documents and pivot tables without cells are reported at their places", async () => {
   const object = (program: string, more = "") => `<oleObject progId="${program}" shapeId="1025">${more}</oleObject>`;
   const place = "<objectPr><anchor><from><x:col>1</x:col><x:row>2</x:row></from></anchor></objectPr>";
   const choice = `<mc:AlternateContent><mc:Choice>${object("Word.Document.12", place)}</mc:Choice></mc:AlternateContent>`;
@@ -209,7 +212,7 @@ test("embedded documents and pivot tables without stored results are named where
   expect(text).toMatch(/# 汇总\nrow \| A\n1 \| 7$/);
 });
 
-test("a chart is told with its title, its axes and the cells of its figures", async () => {
+test("a chart is described by its title, axes and source cells", async () => {
   const series = [{ name: "Net", values: [10, 20], valuesRef: "Sheet1!$B$1:$B$2", categories: [] }];
   const axisTitles = { category: "City", value: "Million €" };
   const { file } = await savedAndReopened(smallWorkbook([{}]), {

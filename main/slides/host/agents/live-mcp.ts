@@ -14,7 +14,7 @@ import {
 } from "../../../../pptx-runtime/mcp/index.ts";
 import { SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { appendLog } from "../../../base/index.ts";
-import { assertOursToReplace } from "../autosave/autosave.ts";
+import { assertUnchangedByOthers } from "../autosave/autosave.ts";
 import { flushDocumentDrafts } from "../flush/flush.ts";
 import { FlushTimeoutError } from "../flush/handshake.ts";
 import { requestSlideSnapshot, SnapshotTimeoutError } from "../snapshots/slide-snapshot.ts";
@@ -59,7 +59,7 @@ async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }
     await flushDocumentDrafts(host, documentId);
     // A conversation's agent saves at the end of each turn, so the file is checked for changes by others. Other clients
     // decide themselves when to overwrite a file.
-    if (authMode === "capability") await assertOursToReplace(host, documentId);
+    if (authMode === "capability") await assertUnchangedByOthers(host, documentId);
   };
   const door = options.door ?? (await openAgentsDoor({ ...options, resolveSurfaceAccessToken }));
   const server = await startLivePptxMcpServer({

@@ -41,7 +41,7 @@ export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promi
   if (access === undefined) return;
   const { dirty, documentId } = host.workspace.persistenceStatus(access);
   if (!dirty) return;
-  await assertOursToReplace(host, documentId);
+  await assertUnchangedByOthers(host, documentId);
   await host.workspace.save(access, undefined, { ifUnchanged: true });
 }
 
@@ -49,7 +49,7 @@ export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promi
  * Checks a file before a save that the person hasn't requested. If another program has changed it, this throws, and the
  * person is told.
  */
-export async function assertOursToReplace(host: SlidesHost, documentId: string): Promise<void> {
+export async function assertUnchangedByOthers(host: SlidesHost, documentId: string): Promise<void> {
   try {
     await host.workspace.assertUnchangedElsewhere(documentId);
   } catch (error) {

@@ -33,7 +33,7 @@ export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Pro
  * Makes a checkpoint while a question is open about the changes of a closing document. The regular checkpoints leave
  * out such documents, and the question may be open for hours.
  */
-export function checkpointBehindQuestion({ workspace }: SlidesHost): void {
+export function checkpointDuringQuestion({ workspace }: SlidesHost): void {
   void ended(workspace.checkpointSettledDocuments());
 }
 

@@ -1,6 +1,6 @@
 /** Takes a picture or a video of a screen or window, for an editor whose user has just requested that. */
 import type { PickedFile } from "../../../../pptx-runtime/page-service/index.ts";
-import { recordScreen, takeStill } from "../../../base/index.ts";
+import { captureStill, recordScreen } from "../../../base/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { spendTrustedInput } from "../input/trusted-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
@@ -14,7 +14,7 @@ export const captureHandlers = {
   },
 
   async captureDisplay(caller, { grant }) {
-    const png = await takeStill(caller.host.options.app, caller.editor, spendGrant(caller, grant));
+    const png = await captureStill(caller.host.options.app, caller.editor, spendGrant(caller, grant));
     return png ? pngForPage(caller, png) : null;
   },
 

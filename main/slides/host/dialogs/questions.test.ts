@@ -2,7 +2,7 @@ import type { MessageBoxOptions } from "@quorvel/desktop";
 import { expect, test } from "vitest";
 import { deferred } from "../../../../shared/index.ts";
 import type { SlidesHost } from "../state/host.ts";
-import { ask, stillBusy } from "./questions.ts";
+import { ask, busyQuestion } from "./questions.ts";
 
 /** A message box that nobody answers. It closes when its signal fires. */
 function unansweredBox() {
@@ -21,7 +21,7 @@ test("the question about running work is closed when the work has ended, and the
   const works = [deferred(), deferred()];
   const { box, host } = unansweredBox();
   const operations = works.map(({ promise }, at) => ({ operationId: `${at}`, cancellable: at > 0, done: promise }));
-  const answer = ask(host, stillBusy("quit", operations));
+  const answer = ask(host, busyQuestion("quit", operations));
   works[1]?.resolve();
   await new Promise(setImmediate);
   expect(box.isOpen).toBe(true);

@@ -95,7 +95,8 @@ const BUSY_TEXTS = {
   quit: { message: "退出正在等待演示文稿操作结束。", abort: "取消可中止操作", leave: "取消退出" },
 };
 
-export function stillBusy(
+/** Asks whether to wait for these operations. The question closes by itself when they have ended. */
+export function busyQuestion(
   at: keyof typeof BUSY_TEXTS,
   operations: readonly BlockingOperation[],
 ): Question<LifecycleAction | "cancel"> {

@@ -2,15 +2,15 @@
 import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
 import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import { ended, errorCode } from "../../../../shared/index.ts";
-import { assertOursToReplace } from "../autosave/autosave.ts";
-import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { assertUnchangedByOthers } from "../autosave/autosave.ts";
+import { checkpointDuringQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
-import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
+import { ask, busyQuestion, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { accessOf, metricsOf } from "../state/lookups.ts";
-import { outlastBriefWork } from "./brief-work.ts";
+import { waitForBriefWork } from "./brief-work.ts";
 import { needsAnswerToSave, saveForClose } from "./save.ts";
 
 export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
@@ -78,7 +78,7 @@ async function beginClose(
   access: string,
   reason?: Parameters<typeof workspace.beginCloseAccess>[1],
 ): Promise<CloseStatus | Cancelled> {
-  return outlastBriefWork(await workspace.beginCloseAccess(access, reason), workspace.continueAccessClose);
+  return waitForBriefWork(await workspace.beginCloseAccess(access, reason), workspace.continueAccessClose);
 }
 
 async function saveWithoutAsking(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
@@ -87,7 +87,7 @@ async function saveWithoutAsking(host: SlidesHost, editor: Editor, open: OpenClo
   if (editor.file.untitled) throw new Error("Save the unnamed document before switching files");
   const documentId = metricsOf(host, editor)?.documentId;
   try {
-    if (documentId !== undefined) await assertOursToReplace(host, documentId);
+    if (documentId !== undefined) await assertUnchangedByOthers(host, documentId);
   } catch (error) {
     if (errorCode(error) !== "EXTERNAL_MODIFICATION") throw error;
     throw new Error(
@@ -106,10 +106,10 @@ async function decide(
   const { workspace } = host;
   const { handle } = open;
   if (open.status === "blocked") {
-    const action = await ask(host, stillBusy("close", open.operations), editor.window);
+    const action = await ask(host, busyQuestion("close", open.operations), editor.window);
     return action === "cancel" ? workspace.cancelAccessClose(handle) : workspace.continueAccessClose(handle, action);
   }
-  checkpointBehindQuestion(host);
+  checkpointDuringQuestion(host);
   const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
   if (decision !== "save" || !(await needsAnswerToSave(host, editor)))
     return workspace.resolveAccessClose(handle, decision);

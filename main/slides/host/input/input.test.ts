@@ -18,17 +18,20 @@ test.each([
   ["darwin", { key: "V", meta: true, shift: true }, undefined],
   ["linux", { key: "z", control: true, alt: true }, undefined],
   ["linux", { key: "z" }, undefined],
-] as const)("on %s, %j is %s, and is kept from the page just then", (system, key, command) => {
-  expect(pptxMenuCommandForInput({ type: "keyDown", ...key }, system)).toBe(command);
-  expect(pptxMenuCommandForInput({ type: "keyUp", ...key }, system)).toBeUndefined();
-  const kept = expect.arrayContaining([{ shift: false, ...key, key: key.key.toLowerCase() }]);
-  expect(kept.asymmetricMatch(menuShortcuts(system))).toBe(command !== undefined);
-});
+] as const)(
+  "on %s, the key %j is the menu command %s, and only then the page doesn't get it",
+  (system, key, command) => {
+    expect(pptxMenuCommandForInput({ type: "keyDown", ...key }, system)).toBe(command);
+    expect(pptxMenuCommandForInput({ type: "keyUp", ...key }, system)).toBeUndefined();
+    const kept = expect.arrayContaining([{ shift: false, ...key, key: key.key.toLowerCase() }]);
+    expect(kept.asymmetricMatch(menuShortcuts(system))).toBe(command !== undefined);
+  },
+);
 
 test.each([
   [5000, true],
   [5001, false],
-])("an input that is %i ms old admits an action: %s; never a second, nor another view's", (age, admits) => {
+])("an input that is %i ms old permits one action of its own view: %s", (age, admits) => {
   const now = vi.spyOn(Date, "now").mockReturnValue(1000);
   const broker = new PptxTrustedInputBroker();
   broker.record(4);

@@ -5,9 +5,9 @@
  */
 import type { QuiesceDecision, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import { ended, errorMessage } from "../../../../shared/index.ts";
-import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { checkpointDuringQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
-import { outlastBriefWork } from "../documents/brief-work.ts";
+import { waitForBriefWork } from "../documents/brief-work.ts";
 import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
@@ -31,11 +31,11 @@ export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent):
   try {
     await bringEditorsToRest(host, intent);
     const { workspace } = host;
-    const result = await track(host, outlastBriefWork(await workspace.beginQuiesce(), workspace.continueQuiesce));
-    if (result.status !== "ready") checkpointBehindQuestion(host);
+    const result = await track(host, waitForBriefWork(await workspace.beginQuiesce(), workspace.continueQuiesce));
+    if (result.status !== "ready") checkpointDuringQuestion(host);
     return result;
   } catch (error) {
-    giveBack(host);
+    undoAttempt(host);
     throw error;
   }
 }
@@ -70,7 +70,7 @@ export async function resolveLifecycle(
       asking.length === 0
         ? await track(host, host.workspace.resolveQuiesce(handle, decisions))
         : await resolveWithAnswers(host, handle, decisions, asking);
-    if (result.status === "cancelled") giveBack(host);
+    if (result.status === "cancelled") undoAttempt(host);
     return result;
   } catch (error) {
     const heldHandle = host.quiesce?.handle ?? handle;
@@ -82,18 +82,18 @@ export async function resolveLifecycle(
 export async function cancelLifecycle(host: SlidesHost, handle: string): Promise<void> {
   if (host.phase === "disposed" || handle === ALREADY_DISPOSED) return;
   await host.workspace.cancelQuiesce(handle);
-  giveBack(host);
+  undoAttempt(host);
 }
 
 /** Undoes everything that an attempt has done so far, and tells the person why it has failed. */
 export async function failLifecycle(host: SlidesHost, error: unknown): Promise<void> {
   if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
-  giveBack(host);
+  undoAttempt(host);
   await showQuitError(host, error);
 }
 
 /** Undoes everything that an attempt has done, except for freezing the workspace. */
-export function giveBack(host: SlidesHost): void {
+export function undoAttempt(host: SlidesHost): void {
   if (host.ai.service.isQuiescing) host.ai.service.cancelQuiesce();
   host.releaseReloads?.();
   host.releaseReloads = undefined;

@@ -1,5 +1,5 @@
 /** Runs a quit with the host's own dialogs. */
-import { ask, stillBusy, unsavedAtQuit } from "../dialogs/questions.ts";
+import { ask, busyQuestion, unsavedAtQuit } from "../dialogs/questions.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { frontWindow, nameOfDocument } from "../state/lookups.ts";
 import { beginLifecycle, cancelLifecycle, continueLifecycle, failLifecycle, resolveLifecycle } from "./gate.ts";
@@ -21,7 +21,7 @@ async function prepareQuit(host: SlidesHost): Promise<QuitPreparation> {
     while (result.status === "blocked" || result.status === "decision-required") {
       const { handle } = result;
       if (result.status === "blocked") {
-        const action = await ask(host, stillBusy("quit", result.operations), frontWindow(host));
+        const action = await ask(host, busyQuestion("quit", result.operations), frontWindow(host));
         if (action === "cancel") return await callOff(host, handle);
         result = await continueLifecycle(host, handle, action);
       } else {

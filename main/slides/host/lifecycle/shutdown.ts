@@ -5,7 +5,7 @@ import { destroyEditor } from "../editors/release.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { writingEditors } from "../state/lookups.ts";
-import { giveBack } from "./gate.ts";
+import { undoAttempt } from "./gate.ts";
 import { ALREADY_DISPOSED } from "./records.ts";
 
 /**
@@ -54,6 +54,6 @@ function shutdownSteps(host: SlidesHost): ShutdownStep[] {
     { key: "views", run: destroyViews },
     ...host.services,
     { key: "ownership", run: () => host.ownership.dispose() },
-    { key: "reload-block", run: () => giveBack(host) },
+    { key: "reload-block", run: () => undoAttempt(host) },
   ];
 }

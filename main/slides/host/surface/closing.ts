@@ -16,9 +16,9 @@ import {
   hostedSnapshot,
 } from "../../../editor-surface/index.ts";
 import { saveWithoutAsking } from "../autosave/autosave.ts";
-import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { checkpointDuringQuestion } from "../autosave/checkpoints.ts";
 import { explain } from "../dialogs/error-box.ts";
-import { outlastBriefWork } from "../documents/brief-work.ts";
+import { waitForBriefWork } from "../documents/brief-work.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
 import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
 import { saveRecoveryCopy } from "../documents/save-as.ts";
@@ -62,7 +62,7 @@ export async function beginClose(host: SlidesHost, identity: HostedEditorIdentit
     const access = accessOf(host, editor);
     if (access === undefined) return toHostedClose(host, hosted);
     const { workspace } = host;
-    const status = await outlastBriefWork(await workspace.beginCloseAccess(access), workspace.continueAccessClose);
+    const status = await waitForBriefWork(await workspace.beginCloseAccess(access), workspace.continueAccessClose);
     return toHostedClose(host, hosted, status);
   } catch (error) {
     hosted.close?.end();
@@ -138,7 +138,7 @@ function toHostedClose(host: SlidesHost, hosted: HostedEditor, status?: CloseSta
   const operations = status.status === "blocked" ? status.operations : [];
   hosted.close = { ...(hosted.close ?? holdForClose(host, hosted)), handle, operations };
   if (status.status !== "blocked") {
-    if (!hosted.reclaiming) checkpointBehindQuestion(host);
+    if (!hosted.reclaiming) checkpointDuringQuestion(host);
     return { kind: "decision-required", handle, dirty: true };
   }
   const reason = operations.map(({ operationId }) => operationId).join(",") || "document-busy";

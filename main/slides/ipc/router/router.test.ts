@@ -108,7 +108,7 @@ test("an actor without the permission to write or save can't do either", async (
 });
 
 describe("a repeat", () => {
-  test("of a public mutation gets the first answer, and another under its id is refused", async () => {
+  test("of a public mutation gets the first answer, and a different one with the same id is refused", async () => {
     const { call, inDocument } = await rawView();
     const fields = { requestId: `request:${randomUUID()}`, expectedRevision: 0 };
     const [first, second] = await Promise.all([call("deleteSlide", [0], fields), call("deleteSlide", [0], fields)]);
@@ -118,7 +118,7 @@ describe("a repeat", () => {
     expect(inDocument()).toEqual([20, 30]);
   });
 
-  test("of one with a large answer learns only that it committed", async () => {
+  test("of a mutation with a large answer is only told that it was committed", async () => {
     const { call } = await rawView({ deck: buildDeck({ slides: [shapeXml({ text: "word\n".repeat(900) })] }) });
     const fields = { requestId: `request:${randomUUID()}`, expectedRevision: 0 };
     const hide = [{ slideIndex: 0, hidden: true }];
@@ -128,7 +128,7 @@ describe("a repeat", () => {
     });
   });
 
-  test("of a direct edit or a one-way send does nothing", async () => {
+  test("of a direct edit or a one-way message isn't applied", async () => {
     const { send, call, meta, binding, platform } = await rawView();
     const request = { op: frameAt(0, 41), meta: meta() };
     const edit = (changes?: object) => send(channelOf("editTransform"), { ...request, ...changes });
@@ -142,7 +142,7 @@ describe("a repeat", () => {
   });
 });
 
-test("an edit that follows another is not overtaken by somebody else's", async () => {
+test("an edit that depends on another one is applied right after it, before other people's edits", async () => {
   const { send, meta, editElsewhere, inDocument } = await rawView();
   const first = meta();
   const precondition = { kind: "after", clientMutationId: first.clientMutationId };
@@ -175,7 +175,7 @@ test("a view that has closed its access can send nothing further", async () => {
   await expect(api.isDirty()).rejects.toMatchObject({ code: "IPC_SENDER_REJECTED" });
 });
 
-test("a view that goes while its file is read leaves no access behind; an expired grant opens nothing", async () => {
+test("a view that is closed while its file is being read has no access, and an expired grant is refused", async () => {
   const { send, registry, entry, sender, workspace, token, folder } = await rawView();
   const open = (webContentsId: number, expiresAt: number) => {
     const pathGrant = { ...newPathGrant(join(folder, "deck.pptx")), expiresAt };

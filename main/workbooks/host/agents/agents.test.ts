@@ -101,7 +101,7 @@ test.each<Case>([
     },
     "was revoked while request was in flight",
   ],
-  ["the page starts anew", ({ host, hosted }) => invalidateAgentRuntime(host, hosted, "page gone"), "page gone"],
+  ["the page is reloaded", ({ host, hosted }) => invalidateAgentRuntime(host, hosted, "page gone"), "page gone"],
 ])("a request fails when %s, and its id is free again", async (_, act, refusal) => {
   const test = withThread();
   const answer = test.ask();

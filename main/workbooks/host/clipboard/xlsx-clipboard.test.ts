@@ -38,7 +38,7 @@ test("each key press or click allows reading the clipboard once, within half a m
 
 test.each<[until: string, end: (clipboard: ReturnType<typeof rig>["clipboard"]) => unknown]>([
   ["has ended", (clipboard) => clipboard.recordCopies(8, 0)],
-  ["has gone with its page", (clipboard) => clipboard.revoke(8)],
+  ["has ended with its page", (clipboard) => clipboard.revoke(8)],
   ["has taken half a minute", () => vi.advanceTimersByTime(1)],
 ])("a paste waits for the copy that another page is making until that %s", async (_, end) => {
   vi.useFakeTimers();

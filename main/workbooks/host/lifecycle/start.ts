@@ -12,7 +12,7 @@ import {
   XLSX_HOST_VERSION,
   XlsxAgentIpcRouter,
 } from "../../../../xlsx-runtime/host/index.ts";
-import { bridgePath, pageFolder, takeStill } from "../../../base/index.ts";
+import { bridgePath, captureStill, pageFolder } from "../../../base/index.ts";
 import { emitHosted, recentFilesOf } from "../../../editor-surface/index.ts";
 import { PptxAttachmentBroker } from "../../../slides/ai/index.ts";
 import { receiveAgentReady } from "../agents/readiness.ts";
@@ -44,7 +44,7 @@ export function start(host: WorkbookHost): void {
     configureSheetsRuntime({
       app,
       attachments,
-      takeStill: (view, kinds) => takeStill(app, view, kinds),
+      takeStill: (view, kinds) => captureStill(app, view, kinds),
       preloadPath: bridgePath(installation, PAGE),
       rendererUrl: devRendererUrl,
       rendererFile: join(pageFolder(installation, PAGE), "xlsx-native.html"),

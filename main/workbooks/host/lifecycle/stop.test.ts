@@ -44,7 +44,7 @@ test("if people refuse to close one workbook, all stay open, this one is shown, 
   expect([host.hosted.size, ends.stopped]).toEqual([0, 1]);
 });
 
-test("workbooks open again after a quit that a signal began and a person refused", () => {
+test("workbooks can be opened again if the person cancels a quit that a signal has requested", () => {
   const { host, engine } = rig();
   markShuttingDown(host);
   pauseForQuit(host);

@@ -50,7 +50,11 @@ function beginReclaim(host: WorkbookHost, identity: HostedEditorIdentity, canCom
 }
 
 /** Tells whether the workbook is as it was when the attempt began, but for the attempt's own changes. */
-export function holdsFence(host: WorkbookHost, hosted: XlsxHostedWorkbook, execution: ResidentCloseExecution): boolean {
+export function isUnchangedSince(
+  host: WorkbookHost,
+  hosted: XlsxHostedWorkbook,
+  execution: ResidentCloseExecution,
+): boolean {
   const { page, identity, frameId } = execution;
   return (
     host.supervisor !== undefined &&
@@ -86,7 +90,7 @@ async function askPage(
 ): Promise<ResidentCloseReply> {
   const request = { ...execution.request, phase };
   const reply = await host.sheets.requestSheetsResidentPhase(execution.page, request);
-  if (!holdsFence(host, hosted, execution) || !isAnswerTo(request, reply))
+  if (!isUnchangedSince(host, hosted, execution) || !isAnswerTo(request, reply))
     throw new Error("RESIDENT_REPLY_UNCONFIRMED");
   if (phase === "prepare" && reply.receipt) throw new Error("RESIDENT_RECEIPT_MISMATCH");
   return reply;
@@ -140,7 +144,7 @@ async function release(host: WorkbookHost, hosted: XlsxHostedWorkbook, execution
   if (isUncertain) throw new Error("RESIDENT_SAVE_UNKNOWN");
   const giveBack = { ...request, phase: "release" } as const;
   const reply = await host.sheets.releaseSheetsResidentClose(page, giveBack);
-  if (!holdsFence(host, hosted, execution) || !isAnswerTo(giveBack, reply) || reply.state !== "released") {
+  if (!isUnchangedSince(host, hosted, execution) || !isAnswerTo(giveBack, reply) || reply.state !== "released") {
     throw new Error("RESIDENT_RELEASE_UNCONFIRMED");
   }
   hosted.releasedResident = execution;

@@ -6,7 +6,7 @@ import { type HostedCloseResult, hostedSnapshot } from "../../../editor-surface/
 import type { WorkbookHost } from "../state/host.ts";
 import type { XlsxHostedWorkbook } from "../state/hosted.ts";
 import { hasExternalWork, pageActivity } from "./activity.ts";
-import { holdsFence, releaseReclaim, requestPhase } from "./attempt.ts";
+import { isUnchangedSince, releaseReclaim, requestPhase } from "./attempt.ts";
 import type { ResidentCloseExecution } from "./records.ts";
 
 /** Begins the close. A changed workbook waits for a decision, which the surface manager takes without asking anybody. */
@@ -94,7 +94,7 @@ async function saveAndCommit(
   const { busy, hasTarget, source } = pageActivity(host, hosted);
   const isCurrent =
     source && (isSameSaveSource(source, request.source) || isSavedSource(source, request.source, outcome));
-  if (!isCurrent || !holdsFence(host, hosted, execution) || hasExternalWork(host, hosted) || busy || !hasTarget) {
+  if (!isCurrent || !isUnchangedSince(host, hosted, execution) || hasExternalWork(host, hosted) || busy || !hasTarget) {
     throw new Error("RESIDENT_COMMIT_UNCONFIRMED");
   }
   const isWanted = hosted.externalRevision !== execution.externalRevision;

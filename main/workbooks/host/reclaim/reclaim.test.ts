@@ -52,8 +52,8 @@ test("an unchanged workbook is closed without a save, and a changed one after a 
 type Rig = Awaited<ReturnType<typeof prepared>>;
 
 test.each<[string, (rig: Rig) => unknown, string]>([
-  ["its user came back", ({ host, hosted }) => touch(host, hosted), "cancelled"],
-  ["the surface is wanted", ({ permit }) => Object.assign(permit, { isGiven: false }), "cancelled"],
+  ["its user has used it again", ({ host, hosted }) => touch(host, hosted), "cancelled"],
+  ["its surface is needed", ({ permit }) => Object.assign(permit, { isGiven: false }), "cancelled"],
   [
     "an agent asks",
     ({ hosted }) => Object.assign(hosted, { pendingFileSessionId: "s" }),
@@ -65,7 +65,7 @@ test.each<[string, (rig: Rig) => unknown, string]>([
     "RESIDENT_RECEIPT_MISMATCH",
   ],
   ["the page shows another file", ({ page }) => Object.assign(page, { sessionId: "t" }), "RESIDENT_COMMIT_UNCONFIRMED"],
-])("it stays open when %s, and is given back", async (_, happen, outcome) => {
+])("a workbook stays open and usable when %s", async (_, happen, outcome) => {
   const all = await prepared();
   const { host, hosted, handle, giveBack } = all;
   happen(all);
@@ -76,7 +76,7 @@ test.each<[string, (rig: Rig) => unknown, string]>([
   expect(hosted.reclaiming).toBeUndefined();
 });
 
-test("a save is asked for once, however often its outcome is looked at", async () => {
+test("a close requests a save only once, even if its outcome is checked again", async () => {
   const { host, page, handle } = await prepared();
   const { sheets } = host;
   const ask = sheets.requestSheetsResidentPhase;
@@ -92,7 +92,7 @@ test("a save is asked for once, however often its outcome is looked at", async (
 });
 
 test.each([{ busy: true }, { hasTarget: false }, { hasLostFile: true }, { state: "blocked" as const }])(
-  "one that is %j is left alone",
+  "a workbook with %j isn't closed",
   async (change) => {
     const { reclaim, flush, close } = rig(change);
     reclaim();
@@ -114,7 +114,7 @@ test("a workbook only counts as unused after its page has reported its state, an
   expect([activity().busy, hosted.display.dirty]).toEqual([true, true]);
 });
 
-test("a restored workbook has unsaved changes before its page shows it, and the next one has none", async () => {
+test("a restored workbook counts as changed before its page has loaded it, but the next one doesn't", async () => {
   const { host, hosted } = rig();
   const changes = { areKnown: true };
   host.sheets.hasReportedSheetsChanges = () => changes.areKnown;
@@ -128,7 +128,7 @@ test("a restored workbook has unsaved changes before its page shows it, and the 
   expect(hosted.display.dirty).toBe(false);
 });
 
-test("a workbook that was used a moment ago can be waited for", async () => {
+test("waiting for a workbook that was just used ends when it can be closed", async () => {
   const { host, hosted, identity, page } = rig({ state: "blocked" });
   touch(host, hosted);
   const settled = settleHostedEditor(host, identity);

@@ -106,7 +106,7 @@ test.each([
   expect(all.events).toEqual([{ kind: "renderer-recovery-unavailable" }]);
 });
 
-test("a workbook that the sidecar lost is opened again, and only the newest loss counts", async () => {
+test("a workbook that the sidecar has lost is opened again, once for several losses in a row", async () => {
   const { host, hosted, sent } = rig();
   const names = () => sent.map(([name]) => name).filter((name) => name !== "agentInvalidated");
   const lose = (newEpoch: number, id = hosted.workbookSessionId) =>

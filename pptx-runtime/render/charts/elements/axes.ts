@@ -21,7 +21,6 @@ export const GROUP_BAND = 1.5;
 export const MIN_LABEL_PITCH = 0.8;
 const TICK_MARK_PT = 3.5;
 
-/** The style of an axis's labels. */
 export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undefined): LabelStyle {
   return canvas.textStyle(lookIn(AXIS_TEXTS.labels, axis));
 }

@@ -5,7 +5,7 @@ import type { ChartModel } from "../../../file/index.ts";
 import { CJK_RE } from "../../../file/portable.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { axisLabelStyle } from "./axes.ts";
-import { cutShort, stackedLetters, wrapToWidth } from "./wrap.ts";
+import { stackedLetters, withEllipsis, wrapToWidth } from "./wrap.ts";
 
 export interface AxisLabel {
   text: string;
@@ -148,7 +148,7 @@ function drawTurnedLabel(
   const toSide = rotationDeg < 0 && across > 0.1 ? (footX - 0.5 * fontSizePx) / across : Number.POSITIVE_INFINITY;
   const toFoot = down === 0 ? Number.POSITIVE_INFINITY : (canvas.h - footY) / Math.abs(down);
   const room = Math.min(longest, toSide, toFoot);
-  const shown = measure(text) > room + 1 ? cutShort(text, room, measure) : text;
+  const shown = measure(text) > room + 1 ? withEllipsis(text, room, measure) : text;
   const lead = rotationDeg < 0 ? measure(shown) : 0;
   const x = footX - 0.5 * fontSizePx - lead * across;
   const y = footY + 0.15 * fontSizePx - lead * down;

@@ -34,7 +34,7 @@ export function stackedLetters(text: string): string[] {
 }
 
 /** Shortens a text so that it fits the width together with an ellipsis. */
-export function cutShort(text: string, maxWidth: number, measure: (text: string) => number): string {
+export function withEllipsis(text: string, maxWidth: number, measure: (text: string) => number): string {
   let kept = text;
   while (kept && measure(`${kept}…`) > maxWidth) kept = kept.slice(0, -1);
   return `${kept}…`;
@@ -48,5 +48,5 @@ export function shortened(
   measure: (text: string) => number,
 ): readonly string[] {
   if (lines.length <= most) return lines;
-  return [...lines.slice(0, most - 1), cutShort(lines[most - 1] ?? "", maxWidth, measure)];
+  return [...lines.slice(0, most - 1), withEllipsis(lines[most - 1] ?? "", maxWidth, measure)];
 }

@@ -30,7 +30,7 @@ import { drawErrorBars } from "../elements/error-bars.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
 import { areaBesideLegend, drawLegend, legendEntries, measureLegend } from "../elements/legend.ts";
 import { drawTrendlines } from "../elements/trendlines.ts";
-import { cutShort, shortened, wrapToWidth } from "../elements/wrap.ts";
+import { shortened, withEllipsis, wrapToWidth } from "../elements/wrap.ts";
 import {
   barGroups,
   dataRange,
@@ -272,7 +272,7 @@ function drawGroups(canvas: ChartCanvas, { rect, slotTop, slotHeight, categorySi
       const [from, to] = [boundaryY(start), boundaryY(groups[index + 1]?.start ?? count)];
       const room = Math.abs(to - from);
       const measure = (text: string) => canvas.measure(text, style);
-      const shown = measure(label) > room ? cutShort(label, room, measure) : label;
+      const shown = measure(label) > room ? withEllipsis(label, room, measure) : label;
       canvas.label(shown, [left, (from + to + measure(shown)) / 2], { ...style, rotationDeg: -90 });
       if (start > 0 && stroke) canvas.axisLine([edge, from], [inner + outward * band, from], stroke.color, 1);
     }

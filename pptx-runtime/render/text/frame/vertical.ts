@@ -14,7 +14,13 @@ import { lineH, paragraphSpacing } from "../paragraph/line-box.ts";
 import { breakLines, type MeasuredToken } from "../paragraph/line-breaking.ts";
 import { glyphRun } from "../paragraph/run-look.ts";
 import { tabRuler } from "../paragraph/tabs.ts";
-import { type LayoutToken, startsWide, type Typesetting, tokenizeParagraph, tokenWidth } from "../paragraph/tokens.ts";
+import {
+  type LayoutToken,
+  startsWithWideCharacter,
+  type Typesetting,
+  tokenizeParagraph,
+  tokenWidth,
+} from "../paragraph/tokens.ts";
 import { runStyle } from "../run-style.ts";
 import { anchorShift } from "./anchor.ts";
 import { contentArea, type TextLayoutInput } from "./content-area.ts";
@@ -172,7 +178,7 @@ function cellTokens(
 }
 
 function isTurned(text: string, vert: VerticalMode): boolean {
-  return vert === "eaVert" && (!startsWide(text) || TURNED_MARK_RE.test(text));
+  return vert === "eaVert" && (!startsWithWideCharacter(text) || TURNED_MARK_RE.test(text));
 }
 
 function lyingRuns(cells: readonly MeasuredToken[], start: number, gap: number, metrics: TextMetrics): GlyphRun[] {

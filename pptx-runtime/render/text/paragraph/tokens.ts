@@ -88,7 +88,7 @@ export function fullStyle({ style, look, blPct }: LayoutToken): TextRunStyle {
   return { ...style, fontSizePx: statedSizePx({ ...style, baselinePct: blPct, smallCapital }) };
 }
 
-export function startsWide(text: string): boolean {
+export function startsWithWideCharacter(text: string): boolean {
   return isWideChar(text.codePointAt(0) ?? 0);
 }
 
@@ -99,7 +99,7 @@ function tokenizeRun(run: RunModel, srcRun: number, { metrics, media, scale, fon
   const narrowStyle = substituteKerning(latinStyle(style), metrics);
   let wideStyle: TextRunStyle | undefined;
   const styleOf = ({ text, isShared }: RunPiece) => {
-    if (!isShared && !startsWide(text)) return narrowStyle;
+    if (!isShared && !startsWithWideCharacter(text)) return narrowStyle;
     wideStyle ??= substituteKerning({ ...style, fontFamily: style.eaFont ?? style.fontFamily }, metrics);
     return wideStyle;
   };
@@ -109,7 +109,8 @@ function tokenizeRun(run: RunModel, srcRun: number, { metrics, media, scale, fon
   const hasSmallCaps = run.cap === "small" && !isSymbols;
   const shown = isSymbols ? symbolRunText(run.text) : hasSmallCaps ? run.text : applyCap(run.text, run.cap);
   const pieces: RunPiece[] = cutText(shown);
-  const isMixed = (style.latinFont ?? style.eaFont) !== undefined && pieces.some(({ text }) => startsWide(text));
+  const isMixed =
+    (style.latinFont ?? style.eaFont) !== undefined && pieces.some(({ text }) => startsWithWideCharacter(text));
   const tokens = (isMixed ? pieces.flatMap(withoutSharedMarks) : pieces).map((piece) => ({
     text: piece.text,
     kind: piece.kind,
@@ -171,7 +172,7 @@ export function cutText(text: string): Piece[] {
 function standalonePiece(cluster: string): Piece | undefined {
   if (cluster === "\n" || cluster === "\v" || cluster === "\r\n") return { text: "\n", kind: "break" };
   if (cluster === " " || cluster === "\t") return { text: cluster, kind: "space" };
-  return startsWide(cluster) ? { text: cluster, kind: "word" } : undefined;
+  return startsWithWideCharacter(cluster) ? { text: cluster, kind: "word" } : undefined;
 }
 
 function wordPieces(word: string): Piece[] {

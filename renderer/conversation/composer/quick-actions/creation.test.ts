@@ -5,7 +5,7 @@ import { fetchReferenceImages, referTo } from "./reference-images.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("a message says how its poster or its music is to be, and only what was chosen", () => {
+test("the options that were chosen for a poster or music are added to its message", () => {
   const [poster, music] = ["[[quick_action:创意海报]] 年会", "[[quick_action:音乐生成]] 年会"];
   chooseForCreation("d", { posterStyle: "pixel-art", posterRatio: "auto", musicTimbre: "女" });
   chooseForCreation("d", { musicTemplate: "合唱" });
@@ -39,7 +39,7 @@ test("the pictures of a template have its name, and missing ones are left out", 
   ]);
 });
 
-test("only the pictures of the template that was chosen last join the message", async () => {
+test("only the pictures of the template that was chosen last are attached to the message", async () => {
   const late = deferred();
   vi.stubGlobal("fetch", (address: string) => answer("", address.includes("first") ? late.promise : undefined));
   const first = referTo("d", { title: "一", referenceImages: ["/a/first.png"] });

@@ -3,7 +3,7 @@ import { syncPinnedAgents, togglePin, usePinnedAgents } from "./pinned-agents.ts
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test("agents that were pinned while the backend was away join those that another page has pinned", async () => {
+test("agents that were pinned while the backend couldn't be reached are merged with those pinned on another page", async () => {
   let [kept, isAway]: [string[], boolean] = [["a", "b"], false];
   vi.stubGlobal("fetch", async (_: string, { method, body }: RequestInit) => {
     if (isAway) throw new TypeError("Failed to fetch");

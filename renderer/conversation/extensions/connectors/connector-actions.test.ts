@@ -25,7 +25,7 @@ test.each<[Partial<McpConnector> & Pick<McpConnector, "status" | "credentialStat
   [{ status: "disconnected", credentialState: "kept" }, "删除 配置 连接"],
   [{ status: "connection_failed", credentialState: "none" }, "删除 AI诊断 配置 重连"],
   [{ status: "connecting", credentialState: "none" }, "取消连接"],
-])("of %j one can: %s", (state, labels) => {
+])("a connector with the state %j has the actions: %s", (state, labels) => {
   const actions = connectorStatusActions({ type: "custom", ...state }, HANDLERS);
   expect(actions.map(({ label }) => label).join(" ")).toBe(labels);
 });
@@ -45,7 +45,7 @@ test.each<[McpConnector["transport"], string, string]>([
   ["stdio", "starting v2\n请先登录：crm --login", "请先登录：crm --login"],
   ["stdio", "MCP error -32000: Connection closed", ""],
   ["http", "connect ECONNREFUSED", ""],
-])("a card shows of a %s connector's %j: %s", (transport, told, shown) => {
+])("the card of a %s connector shortens the message %j to: %s", (transport, told, shown) => {
   const short = shortFailure({ transport, statusMessage: `MCP 连接失败：${told}` });
   expect(short).toBe(["MCP 连接失败", shown].filter(Boolean).join("："));
 });

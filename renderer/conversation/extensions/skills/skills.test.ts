@@ -105,7 +105,7 @@ test("a document, a folder and an archive are uploaded completely, and a failure
   expect(context.syncUploadState).not.toHaveBeenCalled();
 });
 
-test("links between a skill's files lead on, however they are written", () => {
+test("links between a skill's files are found despite other cases, separators and folders", () => {
   const leaf = (path: string): SkillFileNode => ({ type: "file", name: path.split("/").at(-1) ?? "", path, size: 1 });
   const docs = {
     type: "folder",

@@ -12,7 +12,7 @@ test.each([
   ["a remark before a tool is not", replyOf(text("先看看。"), call("a"), result("a"), text("\n\n好了")), "好了"],
   ["nor is it while the tool runs", replyOf(text("先看看。"), call("a")), ""],
   [
-    "but stands when nothing follows",
+    "but is shown if nothing follows",
     replyOf(text("看。"), call("a"), text("改好了"), call("b"), done("completed")),
     "改好了",
   ],

@@ -5,7 +5,7 @@ import { Card, CardGrid } from "../../screen-kit/index.ts";
 import { OutcomeBadge } from "../detail/state-badge.tsx";
 import { momentText } from "../moment-text.ts";
 import { RunLink } from "../run-link.tsx";
-import { getTaskEditability, inCardOrder, nextRunOf, type ScheduleTask } from "../task-view.ts";
+import { getTaskEditability, nextRunOf, type ScheduleTask, sortedByNextRun } from "../task-view.ts";
 import { t } from "../texts.ts";
 import styles from "./cards.module.css";
 
@@ -29,7 +29,7 @@ interface ScheduleCardGridProps extends CardActions {
 }
 
 export function ScheduleCardGrid({ tasks, togglingIds, triggeringIds, ...actions }: ScheduleCardGridProps) {
-  const ordered = useMemo(() => inCardOrder(tasks), [tasks]);
+  const ordered = useMemo(() => sortedByNextRun(tasks), [tasks]);
   return (
     <CardGrid label={t.title()} isWide>
       {ordered.map((task) => (

@@ -4,7 +4,7 @@ import { fileNameOf } from "../../../../shared/index.ts";
 import { exportMessages, markdownOfText, markdownPicture, type RichContentHost } from "../../../rich-content/index.ts";
 import { findAgent } from "../../agents/index.ts";
 import { readAiMark, withAiMark } from "../../exports/index.ts";
-import { deliveredPaths, failureText, saidIn } from "../../messages/index.ts";
+import { deliveredPaths, failureText, shownTextOf } from "../../messages/index.ts";
 import type { SharePayload } from "./payload.ts";
 import { t } from "./texts.ts";
 
@@ -22,7 +22,7 @@ function exported(message: ChatMessage) {
   ];
   const parts = [
     ...pictures.map(({ url, fileName }) => markdownPicture(url, fileName)),
-    message.type === "assistant" ? message.content : markdownOfText(saidIn(message)),
+    message.type === "assistant" ? message.content : markdownOfText(shownTextOf(message)),
     message.extra?.errorFallback && failureText(message.extra.errorFallback),
     names.length > 0 && markdownOfText(t.files({ names: names.join("、") })),
   ];

@@ -38,7 +38,7 @@ test("a proposed outline is included, and paths are relative to the thread's fol
   expect(row?.message.content).toBe("已存到 ./output/a.md，备份在 /home/ann/q3-old。\n\n# 回顾\n### P1: 封面");
 });
 
-test("a failure is told without its keys, and a reply that said nothing is left out", () => {
+test("in a shared conversation, errors have no keys, and empty replies are omitted", () => {
   const failed: ChatMessage = {
     id: "r",
     type: "assistant",

@@ -2,7 +2,7 @@
 import { routeBody, routePath } from "../../../../shared/conversation/index.ts";
 import { errorMessage, pause } from "../../../../shared/index.ts";
 import { toast } from "../../../ui-kit/index.ts";
-import { apiFetch, goodAnswer } from "../../backend-access/index.ts";
+import { apiFetch, successfulResponse } from "../../backend-access/index.ts";
 import { invokeDesktopChannel, isDesktopApp, saveToDownloads } from "../../desktop/index.ts";
 import { detectClientPlatform } from "./client-platform.ts";
 import { t } from "./texts.ts";
@@ -41,7 +41,7 @@ export async function collectDiagnostics(): Promise<void> {
     const fromDesktop = isDesktopApp() ? await askDesktop() : {};
     const systemInfo = fromDesktop.systemInfo ?? { ...(await detectClientPlatform("browser")) };
     const request = { method: "POST", signal, ...routeBody("collectDiagnostics", { ...fromDesktop, systemInfo }) };
-    const answer = await goodAnswer(apiFetch(routePath("collectDiagnostics"), request), signal);
+    const answer = await successfulResponse(apiFetch(routePath("collectDiagnostics"), request), signal);
     await saveToDownloads(t.diagnosticsFile({ date: new Date().toLocaleDateString("sv") }), await answer.blob());
     // The screenshot shows what was open in the window, which may be confidential.
     if (fromDesktop.screenshot) toast(t.hasPicture(), { tone: "warning", duration: 10_000 });

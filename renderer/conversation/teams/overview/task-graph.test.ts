@@ -13,7 +13,7 @@ test.each([
   ["one that a longer way implies", { a: [], b: ["a"], c: ["b"], d: ["a", "c"] }, ["a>b", "b>c", "c>d"]],
 ])("no edge is drawn for %s", (_, dependsOn, edges) => expect(edgesOf(dependsOn)).toEqual(edges));
 
-test("tasks stand after those they wait for, downwards, or to the right where many run at once", () => {
+test("tasks are placed below the tasks they depend on, or to the right of them if many run in parallel", () => {
   const wide = tasks({ a: [], b: [], c: [], constructor: [], e: ["a", "b", "c", "constructor"] });
   const deep = tasks({ a: [], b: ["a"], c: ["a"], d: ["b", "c"] });
   for (const [graph, direction, axis] of [

@@ -8,9 +8,9 @@ import {
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
 import {
-  awaitsResult,
   cellsOfRow,
   FormulaResolver,
+  isResultMissing,
   type ReadableSheet,
   rowPosition,
   rowRecord,
@@ -130,7 +130,7 @@ export class BookCells implements CalculatedWorkbook {
   }
 
   #withoutStandIn(cell: WorkbookCellRecord): WorkbookCellRecord {
-    return this.evaluates && awaitsResult(cell, this.reading.contents) ? { ...cell, value: null } : cell;
+    return this.evaluates && isResultMissing(cell, this.reading.contents) ? { ...cell, value: null } : cell;
   }
 
   #readRow(sheet: ReadableSheet, row: number): Map<number, WorkbookCellRecord> {

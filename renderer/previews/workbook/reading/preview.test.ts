@@ -36,7 +36,7 @@ describe("a workbook that no spreadsheet program has saved yet", async () => {
     expect([title![0]!.t, draft![0]!.t]).toEqual(["2026 年第三季度部门预算执行情况", "草稿"]);
   });
 
-  it("is laid out as the file says, and where it says nothing, by its texts", () => {
+  it("has the file's row heights and column widths, or else those that its texts need", () => {
     const { rowHeights, columnWidths, merges, frozenRows, frozenColumns } = budget!;
     expect(rowHeights[1]).toBe(0);
     expect(rowHeights[3]).toBeGreaterThan(rowHeights[5]!);
@@ -99,11 +99,11 @@ test.each<[what: string, bytes: Uint8Array, rows: string[][]]>([
   ["GBK", Buffer.from([0xc7, 0xf8, 0xd3, 0xf2, 0x2c, 0x31]), [["区域", "1"]]],
   ["UTF-16 with tabs", utf16("区域\t0012"), [["区域", "0012"]]],
   ["quoted fields", Buffer.from('a;"b;""c""\nd"\r\n'), [["a", 'b;"c"\nd']]],
-])("separated text in %s keeps its fields as they stand", async (_, bytes, rows) => {
+])("delimited text in %s is divided into its fields", async (_, bytes, rows) => {
   expect(textsOf(await firstSheet(bytes))).toEqual(rows);
 });
 
-describe("what can't be shown ends in a reason", () => {
+describe("a file that can't be shown gives the reason", () => {
   const cut = budgetWorkbook().subarray(0, -40);
   const compound = Buffer.concat([Buffer.from("d0cf11e0a1b11ae1", "hex"), Buffer.alloc(600)]);
   const locked = Buffer.concat([compound, Buffer.from("EncryptedPackage", "utf16le")]);

@@ -1,3 +1,3 @@
-/** Slides leave the program: as a PDF file, as pictures, on paper. */
+/** Exports slides as a PDF file or as pictures, and prints them. */
 export { exportImages, exportPdf } from "./exports.ts";
 export { print } from "./print.tsx";

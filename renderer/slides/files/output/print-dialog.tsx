@@ -1,4 +1,4 @@
-/** What to print and how. The printer and the copies are chosen afterwards, in the system's dialog. */
+/** The dialog for the printed slides and their layout. The printer is chosen afterwards, in the system's dialog. */
 import { useMemo, useState } from "react";
 import {
   PRINT_LAYOUTS,

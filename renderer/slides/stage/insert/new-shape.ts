@@ -10,7 +10,7 @@ import {
 import { compact } from "../../../../shared/index.ts";
 import { boundsOfPoints, centerOf, type Point } from "../../editor/index.ts";
 import { newShapeColor } from "../../format/index.ts";
-import { atEighthTurn, lineBetween } from "../rules/connectors.ts";
+import { lineBetween, snappedTo45Degrees } from "../rules/connectors.ts";
 
 export interface InsertRect extends PxRect {
   readonly flipH?: boolean;
@@ -49,7 +49,7 @@ export function defaultLook(kind: string) {
 
 export function drawnInsertRect(kind: string, start: Point, end: Point, shift: boolean): InsertRect {
   if (isLineKind(kind)) {
-    const to = shift ? atEighthTurn(start, end) : end;
+    const to = shift ? snappedTo45Degrees(start, end) : end;
     return { ...boundsOfPoints([start, to]), flipH: to.x < start.x, flipV: to.y < start.y };
   }
   const [dx, dy] = [end.x - start.x, end.y - start.y];

@@ -1,6 +1,6 @@
 import type { RenderSlide, ShapeRenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { api, editSlideAhead, FIT_WIDTH, updateNode } from "../../editor/index.ts";
-import { atEighthTurn, endsOf, glueOf, lineBetween, sitesAround } from "../rules/connectors.ts";
+import { endsOf, glueOf, lineBetween, sitesAround, snappedTo45Degrees } from "../rules/connectors.ts";
 import { slideNow, stage } from "../store.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 import { GLUE_PX } from "./surroundings.ts";
@@ -12,7 +12,7 @@ export function draggingEnd(line: ShapeRenderNode, side: "start" | "end"): Gestu
 
   function outcome(slide: RenderSlide, pointer: Pointer) {
     const marks = sitesAround(slide, pointer, GLUE_PX / pointer.zoom);
-    const held = marks.gluedTo ?? (pointer.shift ? atEighthTurn(fixed, pointer) : pointer);
+    const held = marks.gluedTo ?? (pointer.shift ? snappedTo45Degrees(fixed, pointer) : pointer);
     const [from, to] = side === "start" ? [held, fixed] : [fixed, held];
     return { from, to, marks, draft: updateNode(slide, sourceId, () => lineBetween(line, from, to)) };
   }

@@ -1,4 +1,4 @@
-/** What moving, resizing and rotating have in common: a draft that follows the pointer, and one edit at the end. */
+/** Used for moving, resizing and rotating: shows a draft that follows the pointer, and makes one edit at the end. */
 import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { type Frames, framesOf, isLine, placeElements, previewPlacement, withFrames } from "../../arrange/index.ts";
 import { editor, findNode, updateNode } from "../../editor/index.ts";

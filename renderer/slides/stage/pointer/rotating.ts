@@ -2,7 +2,7 @@ import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { mapFrames } from "../../arrange/index.ts";
 import { centerOf, type Point } from "../../editor/index.ts";
 import { ROTATE_CURSOR } from "../overlay/cursors.ts";
-import { handleFrame, turnedAbout } from "../rules/resizing.ts";
+import { handleFrame, rotatedAround } from "../rules/resizing.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 import { reframing } from "./reframing.ts";
 
@@ -24,7 +24,7 @@ export function rotating(press: Pointer): Gesture | undefined {
       const toNearest = (step: number) => Math.round(free / step) * step;
       const step = pointer.shift ? SHIFT_STEP_DEG : Math.abs(toNearest(90) - free) <= QUARTER_PULL_DEG ? 90 : 1;
       const degrees = ((toNearest(step) % 360) + 360) % 360;
-      const frames = mapFrames(work.frames, (frame) => turnedAbout(frame, pivot, degrees - start.rotationDeg));
+      const frames = mapFrames(work.frames, (frame) => rotatedAround(frame, pivot, degrees - start.rotationDeg));
       work.show(frames, { note: { at: pointer, text: `${degrees}°` } });
     },
     release: work.commit,

@@ -9,7 +9,7 @@ export const GLUE_PX = 10;
 
 export const NO_SURROUNDINGS: Surroundings = { guideSets: [], neighbours: [], tolerance: 0 };
 
-/** What the selection snaps to: the other elements, the slide, and the guides and grid where they show. */
+/** Finds the lines to which a selection snaps: those of other elements, the slide, and visible guides and grids. */
 export function surroundingsOf(slide: RenderSlide, moved = editor.getState().selectedIds): Surroundings {
   const { enteredGroupId, zoom } = editor.getState();
   if (enteredGroupId) return NO_SURROUNDINGS;

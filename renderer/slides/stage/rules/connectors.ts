@@ -56,7 +56,7 @@ export function lineBetween(node: ShapeRenderNode, start: Point, end: Point): Sh
 }
 
 /** Turns the end of a line about its start, to the nearest multiple of 45°. */
-export function atEighthTurn(start: Point, end: Point): Point {
+export function snappedTo45Degrees(start: Point, end: Point): Point {
   const [dx, dy] = [end.x - start.x, end.y - start.y];
   const angle = Math.round(Math.atan2(dy, dx) / (Math.PI / 4)) * (Math.PI / 4);
   const length = Math.hypot(dx, dy);

@@ -40,7 +40,7 @@ export function isOnText(slide: RenderSlide, node: RenderNode, at: Point): boole
 const ROUNDING = 0.01;
 
 /** The ids of the elements that are completely within a rectangle. Those of the template don't count. */
-export function caughtBy({ x, y, w, h }: PxRect, nodes: readonly RenderNode[]): string[] {
+export function elementsWithin({ x, y, w, h }: PxRect, nodes: readonly RenderNode[]): string[] {
   return nodes
     .filter(({ decoration, background }) => !decoration && !background)
     .filter(({ box }) => {

@@ -42,7 +42,7 @@ export function scaledWith(frame: Frame, from: PxRect, to: PxRect): Frame {
   return { ...frame, x: to.x + (x - from.x) * scaleX - w / 2, y: to.y + (y - from.y) * scaleY - h / 2, w, h };
 }
 
-export function turnedAbout(frame: Frame, pivot: Point, degrees: number): Frame {
+export function rotatedAround(frame: Frame, pivot: Point, degrees: number): Frame {
   const center = centerOf(frame);
   const arm = rotated({ x: center.x - pivot.x, y: center.y - pivot.y }, degrees);
   const [x, y] = [pivot.x + arm.x - frame.w / 2, pivot.y + arm.y - frame.h / 2];

@@ -4,7 +4,7 @@ import { type Frame, frameIntoGroup, frameOutOfGroup, outOfFrame } from "../../e
 import { measuresOf } from "../adjust/handle.ts";
 import { PRESET_HANDLES } from "../adjust/presets.ts";
 import { drawnInsertRect } from "../insert/new-shape.ts";
-import { caughtBy, isOnText } from "./hits.ts";
+import { elementsWithin, isOnText } from "./hits.ts";
 import { matchSizeBoundBox, resized } from "./resizing.ts";
 import { guideSetOf, snapMove } from "./snapping.ts";
 import { createWheelStepFilter } from "./wheel-steps.ts";
@@ -37,7 +37,10 @@ test("a selection frame selects a rotated line by its painted position", () => {
   // The line is level on the slide, since its upright box is turned by 90°. Files have such lines.
   const box = { ...frame, ...rect(100, 0, 20, 200), rotationDeg: 90 };
   const line = { sourceId: "a", type: "connector", box } as unknown as RenderNode;
-  expect([rect(0, 80, 220, 40), rect(90, 0, 40, 200)].map((drawn) => caughtBy(drawn, [line]))).toEqual([["a"], []]);
+  expect([rect(0, 80, 220, 40), rect(90, 0, 40, 200)].map((drawn) => elementsWithin(drawn, [line]))).toEqual([
+    ["a"],
+    [],
+  ]);
 });
 
 test("a turned frame is resized about the corner opposite the dragged one", () => {
@@ -53,7 +56,7 @@ test("only the dragged side snaps to the length of a neighbour", () => {
   expect(box).toMatchObject(rect(6, 20, 204, 100));
 });
 
-test("a member's frame can be taken out of a turned and mirrored group, and back into it", () => {
+test("a frame in a rotated and mirrored group is converted to slide coordinates and back", () => {
   const group = { ...frame, rotationDeg: 40, flipH: true };
   const member = { ...frame, ...rect(5, 15, 30, 50), rotationDeg: 25 };
   const onSlide = frameOutOfGroup(group, member);

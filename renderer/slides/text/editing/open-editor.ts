@@ -5,8 +5,8 @@ import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import {
   type AfterCommit,
-  beforeNextKeys,
   editor,
+  holdingKeys,
   isCommandAwaited,
   NO_STEPS,
   type Point,
@@ -19,8 +19,8 @@ import { type Caret, endTextEditing } from "../begin.ts";
 import { copiedCells, fillCells } from "../copied-cells.ts";
 import { isHoldingTyping, nextHeldTyping } from "../early-typing.tsx";
 import { withOrigins } from "../model/paragraphs.ts";
-import { typeInNext } from "../next-text.ts";
-import { pasteAside } from "../paste-aside.ts";
+import { goToNextText } from "../next-text.ts";
+import { handlePaste } from "../paste-handler.ts";
 import { type OpenEditor, typing } from "../typing.ts";
 import { followArrow, moveToCell } from "./cell-walk.ts";
 import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
@@ -53,7 +53,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
     // The editor closes after the slide has been updated with the new text.
     leave: () => leaveFor("slide", () => session.commit().then(() => view.isDestroyed || endTextEditing())),
-    openNextText: () => leaveFor("text", async () => typeInNext.run(editor.getState())),
+    openNextText: () => leaveFor("text", async () => goToNextText.run(editor.getState())),
     moveToCell: address.cell && ((step) => leaveFor("text", () => moveToCell(step))),
     followArrow: address.cell && ((arrow) => leaveFor("text", () => followArrow(arrow))),
     pasteCells:
@@ -66,7 +66,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
         return true;
       }),
     pasteAside(data) {
-      const place = pasteAside(data, !address.cell && view.state.doc.textContent === "");
+      const place = handlePaste(data, !address.cell && view.state.doc.textContent === "");
       if (!place) return false;
       endTextEditing();
       place().catch(reportFailure);
@@ -141,7 +141,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
   }
   /** Goes to the slide or to another text, which may take a while if it needs a new row or slide. */
   function leaveFor(next: "text" | "slide", go: () => Promise<unknown>): void {
-    beforeNextKeys(go, next).catch(reportFailure);
+    holdingKeys(go, next).catch(reportFailure);
   }
 
   const unregister = registerTransientEdit(commit);

@@ -17,7 +17,7 @@ import {
   frameOnSlide,
   placeOf,
   reportFailure,
-  sayWhyNot,
+  showReason,
   trackEdit,
 } from "../../editor/index.ts";
 import { readText, sendText, writeText } from "../document-text.ts";
@@ -264,7 +264,7 @@ export class TextSession {
     const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
     const slideIndex = placeOf(this.#slideId);
     await trackEdit(api.addElement({ slideIndex, kind: "textbox", ...frame, paragraphs }));
-    sayWhyNot(t.keptElsewhere());
+    showReason(t.keptElsewhere());
   }
 
   /** Reads the document's text. If others have changed it, this returns how to bring that into the typed text. */

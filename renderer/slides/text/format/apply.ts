@@ -10,7 +10,7 @@ import { typing } from "../typing.ts";
 import { addressesOf, textHolders } from "./selected-text.ts";
 
 /** Combines all edits to one step of the history, except in the master view, which doesn't support that. */
-export async function forAll<Item>(
+export async function editInOneStep<Item>(
   state: EditorState,
   items: readonly Item[],
   edit: (item: Item) => Promise<unknown>,
@@ -59,7 +59,7 @@ export function changeElementFonts(
     }));
   }
   const { fontSize: fontSizePt, ...font } = change;
-  return forAll(state, byGroup(state, holders), (elements) =>
+  return editInOneStep(state, byGroup(state, holders), (elements) =>
     editSlide((slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt })), state),
   );
 }
@@ -71,7 +71,7 @@ export function changeElementParagraphs(
 ): Promise<void> {
   if (state.master)
     return rewriteAll(state, holders, (paragraph) => ({ ...paragraph, format: reformatted(paragraph.format, patch) }));
-  return forAll(state, byGroup(state, holders), (elements) =>
+  return editInOneStep(state, byGroup(state, holders), (elements) =>
     editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch }), state),
   );
 }

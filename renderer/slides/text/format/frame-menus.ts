@@ -17,7 +17,7 @@ import { ANCHOR_NAMES, DIRECTION_NAMES } from "../../format/index.ts";
 import { addressOf } from "../document-text.ts";
 import { textFrameOf } from "../frame-look.ts";
 import { t as general } from "../texts.ts";
-import { forAll } from "./apply.ts";
+import { editInOneStep } from "./apply.ts";
 import { addressesOf, textHolders } from "./selected-text.ts";
 import { t } from "./texts.ts";
 
@@ -43,7 +43,7 @@ function direction(vert: ReturnType<typeof directionOf>): EditorCommand {
     checked: (state) => allFrames(state, (layout) => directionOf(layout) === vert),
     async run(state) {
       await settle();
-      await forAll(
+      await editInOneStep(
         state,
         frames(state).filter(({ cell }) => !cell),
         ({ sourceId, groupId }) =>

@@ -37,7 +37,7 @@ test.each([
     "Task|date 2026|bring a leaf|END|more",
   ],
   ["nothing", "task|date 2025|bring|end|new", "task|date 2025|bring|end", "task|date 2025|bring|end|new"],
-])("a text that is being typed takes in %s", (_, typed, changed, expected) => {
+])("a text that is being typed is merged with %s", (_, typed, changed, expected) => {
   const [own, others] = [typed.split("|"), changed.split("|")];
   const merged = [...own];
   for (const { from, to, newFrom, newTo } of changesBeside(replacedLines(HELD, own), replacedLines(HELD, others)))

@@ -32,7 +32,7 @@ export interface Applied {
 export async function applyToFile(target: PlanTarget, operations: readonly WorkbookOperation[]): Promise<Applied> {
   const history = historyOf(target.runtime);
   const unitId = target.workbook.getId();
-  const join = history.gather(unitId);
+  const join = history.joinSteps(unitId);
   let isChanged = false;
   let message: string | undefined;
   const { flags } = target.state;
@@ -79,7 +79,7 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   // Columns are also widened for the results. If the person has edited something meanwhile, this is skipped, since it
   // would become a part of their undo step.
   if (history.topOf(unitId) === step) {
-    const joinRoom = history.gather(unitId, step);
+    const joinRoom = history.joinSteps(unitId, step);
     flags.appliesPlan = true;
     try {
       makeRoomForFilled(target);

@@ -136,7 +136,7 @@ function overTotals({ state }: PlanTarget, added: readonly AddedCell[]): string[
 }
 
 /** Called after the plan has been carried out. */
-export function leftOut(target: PlanTarget): string[] {
+export function leftOutWarnings(target: PlanTarget): string[] {
   const added = cellsAddedWithPlan(target.workbook, target.state);
   const sheets = target.created.flatMap(({ op, id }) => (/^(add|duplicate)_sheet$/.test(op) ? id : []));
   if (added.length + sheets.length === 0) return [];

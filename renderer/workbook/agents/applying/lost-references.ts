@@ -9,7 +9,7 @@ import {
 import {
   BROKEN_REFERENCE,
   countedLines,
-  countsLines,
+  namesLinesByNumber,
   qualifyNames,
   readFormulaReferences,
   readsSpan,
@@ -93,7 +93,7 @@ function watchCountedLines(target: PlanTarget, follow: Follow, movesOn: MovesOn)
   const idOf = (qualifier: string) => sheets.find(({ name }) => sheetNameMatches(qualifier, name))?.id ?? "";
   const found = watchFormulas(follow, () => {
     const spellOut = formulaSpeller(workbook, state);
-    return formulasIn(target, countsLines).map((cell) => ({
+    return formulasIn(target, namesLinesByNumber).map((cell) => ({
       ...cell,
       lines: countedLines(spellOut(cell.formula, cell)).map(({ qualifier, ...line }) => ({
         ...line,

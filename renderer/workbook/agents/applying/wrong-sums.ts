@@ -17,7 +17,7 @@ import {
 import { readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type FormulaCell, formulaCellsOf, formulaSpeller } from "../../formulas/index.ts";
 import { formatAt } from "../../grid/index.ts";
-import { areaNow } from "../../journal/index.ts";
+import { currentArea } from "../../journal/index.ts";
 import { isDigits, type PlanTarget } from "../../plans/index.ts";
 import { formulaLabels, warningsOf } from "./warnings.ts";
 
@@ -131,11 +131,11 @@ function digitsIn({ sheet, area }: Written): Written[] {
 }
 
 /** Called after the plan has been carried out. */
-export function wrongSums(target: PlanTarget): string[] {
+export function wrongSumWarnings(target: PlanTarget): string[] {
   const { runtime, workbook, state } = target;
   const written = target.filled.flatMap((cells): Written[] => {
     const sheet = workbook.getSheetBySheetId(cells.sheetId);
-    const area = areaNow(state.editJournal, cells);
+    const area = currentArea(state.editJournal, cells);
     return sheet && area ? [{ sheet, area }] : [];
   });
   if (written.length === 0) return [];

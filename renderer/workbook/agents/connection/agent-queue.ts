@@ -84,7 +84,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     takenBack() {
       const runtime = surface.view.gridRef.current;
       const history = runtime && historyOf(runtime);
-      const undone = steps.filter(({ step }) => history?.isTakenBack(step));
+      const undone = steps.filter(({ step }) => history?.isUndone(step));
       steps = steps.filter((step) => !undone.includes(step));
       return undone.map(({ summary }) => summary);
     },

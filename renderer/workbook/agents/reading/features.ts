@@ -129,7 +129,7 @@ function hiddenSpans(count: number, isHidden: (index: number) => boolean, label:
 
 function layoutOf(sheet: FWorksheet) {
   const worksheet = sheet.getSheet();
-  // They are sorted, since only the first ones of a long list are named.
+  // The items are sorted, since only the first ones of a long list are named.
   const merges = worksheet
     .getMergeData()
     .toSorted((one, other) => one.startRow - other.startRow || one.startColumn - other.startColumn);

@@ -11,7 +11,7 @@ const BOOK = smallWorkbook([
 ]);
 
 /** The grid has hardly any cells of such a file. All others come from the host and the journal. */
-test("of a file too large for the grid, cells are read as they are after all edits", async () => {
+test("in a file that is too large for the grid, agents read cells with all edits", async () => {
   const book = await openForAgents(BOOK);
   Object.assign(book.state, { formulaMode: false });
   book.state.flags.preloadComplete = false;

@@ -1,6 +1,6 @@
 import { shortened } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import { toldNumber } from "../../../../xlsx-runtime/numbers/index.ts";
+import { numberForAgents } from "../../../../xlsx-runtime/numbers/index.ts";
 
 /** The largest number of distinct values that are counted. More would take more memory than the answer is worth. */
 export const DISTINCT_VALUE_CAP = 50_000;
@@ -25,7 +25,7 @@ export interface ValueStatistics {
 /** The text of a value from its type and value. */
 function valueText(key: string): string {
   const text = key.slice(key.indexOf(":") + 1);
-  return key.startsWith("number:") ? toldNumber(Number(text)) : text;
+  return key.startsWith("number:") ? numberForAgents(Number(text)) : text;
 }
 
 interface StatisticsCollector {
@@ -103,18 +103,18 @@ export function formatValueStatistics(range: string, statistics: ValueStatistics
   const { distinct, average, min, max, dates } = statistics;
   const lines = [
     `Statistics for ${range}:`,
-    `- cells: ${toldNumber(statistics.cells)}, non-empty: ${toldNumber(statistics.nonEmpty)}`,
-    `- distinct values: ${distinct === null ? `more than ${DISTINCT_VALUE_CAP} (tracking stopped)` : toldNumber(distinct)}`,
+    `- cells: ${numberForAgents(statistics.cells)}, non-empty: ${numberForAgents(statistics.nonEmpty)}`,
+    `- distinct values: ${distinct === null ? `more than ${DISTINCT_VALUE_CAP} (tracking stopped)` : numberForAgents(distinct)}`,
   ];
   if (average !== null && min !== null && max !== null)
     lines.push(
-      `- numeric cells: ${toldNumber(statistics.numericCount)}, sum: ${toldNumber(statistics.sum)}, average: ${toldNumber(average)}, min: ${toldNumber(min)}, max: ${toldNumber(max)}`,
+      `- numeric cells: ${numberForAgents(statistics.numericCount)}, sum: ${numberForAgents(statistics.sum)}, average: ${numberForAgents(average)}, min: ${numberForAgents(min)}, max: ${numberForAgents(max)}`,
     );
-  if (dates) lines.push(`- dates: ${toldNumber(dates.count)}, from ${dates.first} to ${dates.last}`);
+  if (dates) lines.push(`- dates: ${numberForAgents(dates.count)}, from ${dates.first} to ${dates.last}`);
   const listed = statistics.topValues.slice(0, Math.max(0, top));
   if (listed.length > 0) lines.push("- top values by frequency:");
   for (const { value, count } of listed) {
-    lines.push(`  ${shortened(value, SHOWN_VALUE_LENGTH)}: ${toldNumber(count)}`);
+    lines.push(`  ${shortened(value, SHOWN_VALUE_LENGTH)}: ${numberForAgents(count)}`);
   }
   return lines.join("\n");
 }

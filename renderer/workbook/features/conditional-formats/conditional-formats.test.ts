@@ -42,7 +42,7 @@ async function openWithRules(
   return { ...book, rules: () => book.sheet.getConditionalFormattingRules() };
 }
 
-test("rules stand in the grid in the file's order", async () => {
+test("the grid has the rules in the order of their priorities in the file", async () => {
   const cell = (priority: number) => rule("A1:A3", priority, `type="expression"><formula>A1=${priority}</formula>`);
   const { rules } = await openWithRules(cell(2) + cell(3) + cell(1));
   expect(rules().map((one) => one.rule)).toMatchObject([{ value: "=A1=1" }, { value: "=A1=2" }, { value: "=A1=3" }]);
@@ -80,7 +80,7 @@ test("a threshold can be the sum of a table's column", async () => {
   expect(shown?.rule).toMatchObject({ config: { max: { type: "num", value: 17 } } });
 });
 
-test("rules that the grid can't show stay where they stood, in a copy of the sheet too", async () => {
+test("rules that the grid can't show keep their priority in the file, also in a copied sheet", async () => {
   const unshown =
     '<cfRule type="iconSet" priority="2" foo="kept"><iconSet iconSet="3Unheard"><cfvo type="min"/></iconSet>';
   const cell = (priority: number) => rule("A1:A3", priority, `type="expression"><formula>A1=${priority}</formula>`);
@@ -155,7 +155,7 @@ test.each([
     ["1", "2", "3"],
     ["1", "2", "3"],
   ],
-])("the steps %j of a colour scale go up", (given, expected) => {
+])("the thresholds %j of a colour scale are put in ascending order", (given, expected) => {
   const steps = given.map((value) => ({ kind: "num", value }));
   expect(repairColorScaleOrder(steps).map(({ value }) => value)).toEqual(expected);
 });

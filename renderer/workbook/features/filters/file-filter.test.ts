@@ -62,7 +62,7 @@ test.each([
   ],
   ["a colour", '<colorFilter dxfId="0"/>', [2, 4, 6], FILL],
   ["the two highest", '<top10 val="2"/>', [2, 3, 4], { filters: { filters: ["4", "5"] } }],
-])("a file's filter by %s shows, stays as it is stored, and can be cleared", async (_, criteria, hidden, shown) => {
+])("a file's filter by %s is shown, saved unchanged, and can be cleared", async (_, criteria, hidden, shown) => {
   const { runtime, sheet, hiddenRows, save, state } = await openFiltered(criteria, hidden);
   expect(hiddenRows()).toEqual(hidden);
   expect(sheet.getFilter()?.getColumnFilterCriteria(0)).toMatchObject(shown);
@@ -127,7 +127,7 @@ test("a file's rule remains if people confirm its texts, and is removed if they 
 });
 
 test.each(["none", "another list's"])(
-  "rows that a filter had hidden are shown in the file once there is %s, also where they have moved",
+  "rows hidden by a removed filter are visible in the file, also if they have moved, with this new filter: %s",
   async (next) => {
     const { sheet, hiddenRows, save } = await openFiltered('<top10 val="2"/>', [2, 3, 4]);
     sheet.insertRows(0, 9);
@@ -138,7 +138,7 @@ test.each(["none", "another list's"])(
   },
 );
 
-test("a new filter has none of the old one's criteria, also after a sheet was copied", async () => {
+test("a new filter doesn't take over the criteria of a removed one, also after the sheet was copied", async () => {
   const { runtime, workbook, sheet, save } = await openFiltered('<top10 val="2"/>', [2, 3, 4]);
   await runtime.api.executeCommand(CopySheetCommand.id, { unitId: workbook.getId(), subUnitId: "sheet-1" });
   expect(String((await save()).package.sheets[1]?.xml.bytes)).toContain('<top10 val="2" filterVal="4"/>');

@@ -73,12 +73,12 @@ export function setCellLink(
   if (!runtime.api.syncExecuteCommand(SetRangeValuesCommand.id, place))
     throw new Error(`The grid refused the change (${SetRangeValuesCommand.id}).`);
   const { undo, redo, ...change } = linkChange(lazy, sheet.getSheetId(), row, column, target);
-  const told = (act: () => void) => () => {
+  const notifying = (act: () => void) => () => {
     act();
     onChange();
   };
-  told(redo)();
-  attachUndoHook(runtime, { ...change, undo: told(undo), redo: told(redo) }, top);
+  notifying(redo)();
+  attachUndoHook(runtime, { ...change, undo: notifying(undo), redo: notifying(redo) }, top);
 }
 
 /** Applies a link operation of an agent's plan. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { arrowHead } from "./trace-overlay.ts";
 import { dependentsOnSheet, precedentAreas } from "./traces.ts";
 
-test("a formula's areas come once each, and whole columns end where the sheet does", () => {
+test("each range that a formula reads is traced once, and whole columns end at the sheet's last row", () => {
   const limits = { lastRow: 41, lastColumn: 5, maxRows: 1000, maxColumns: 26 };
   const { areas, offSheet } = precedentAreas("=SUM(A1:A3,A1:A3,one!C:C,Two!B2)", "One", limits);
   expect(offSheet).toBe(1);
@@ -32,7 +32,7 @@ test("dependents on other sheets are only counted", () => {
   });
 });
 
-test("the head of a short arrow takes half of it", () => {
+test("the head of a short arrow is half as long as the arrow", () => {
   expect(arrowHead({ x1: 0, y1: 0, x2: 100, y2: 0 }).base).toEqual({ x: 91, y: 0 });
   const { base, corners } = arrowHead({ x1: 5, y1: 20, x2: 5, y2: 10 });
   expect(base).toEqual({ x: 5, y: 15 });

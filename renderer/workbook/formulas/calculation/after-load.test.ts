@@ -9,12 +9,27 @@ import { installFormulaEngine } from "../engine/install.ts";
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  ["zeros that stand in for results are computed", '<calcPr fullCalcOnLoad="1"/>', 14],
-  ["so are those of programs that don't calculate", "", 14],
-  ["other results are taken as they are", '<calcPr calcId="191029"/>', 0],
-  ["but for those that were saved before they were computed", '<calcPr calcId="191029" calcCompleted="0"/>', 14, "5"],
-  ["or without computing them", '<calcPr calcId="191029" calcMode="manual" calcOnSave="0"/>', 14, "5"],
-  ["and for errors, since another program may lack the function", '<calcPr calcId="191029"/>', 14, "#NAME?"],
+  ["a stored zero is calculated if the file demands it", '<calcPr fullCalcOnLoad="1"/>', 14],
+  ["a stored zero of a program that doesn't calculate is calculated", "", 14],
+  ["a stored result of a program that calculates is kept", '<calcPr calcId="191029"/>', 0],
+  [
+    "a result that was saved before the calculation had ended is calculated",
+    '<calcPr calcId="191029" calcCompleted="0"/>',
+    14,
+    "5",
+  ],
+  [
+    "a result that was saved without a calculation is calculated",
+    '<calcPr calcId="191029" calcMode="manual" calcOnSave="0"/>',
+    14,
+    "5",
+  ],
+  [
+    "a stored error is calculated, since the other program may lack the function",
+    '<calcPr calcId="191029"/>',
+    14,
+    "#NAME?",
+  ],
 ])("%s", async (_, after, shown, result = "0") => {
   const type = result.startsWith("#") ? "e" : "n";
   const rows = `<row r="1"><c r="A1"><v>7</v></c><c r="B1" t="${type}"><f>A1*2</f><v>${result}</v></c></row>`;
@@ -24,7 +39,7 @@ test.each([
   runtime.univer.dispose();
 });
 
-test("formulas find what a cell has from another workbook, which the engine can't read", async () => {
+test("formulas use the stored result of a cell that refers to another workbook", async () => {
   const rows = '<row r="1"><c r="A1"><f>[1]Rates!$A$1+1</f><v>78</v></c><c r="B1"><f>A1*2</f><v>0</v></c></row>';
   const book = smallWorkbook([{ rows }], { after: '<calcPr fullCalcOnLoad="1"/>' });
   const { sheet, runtime } = await openLoaded(book, (grid, ref) => void installFormulaEngine(grid, ref));
@@ -37,7 +52,7 @@ const listFrom = (cells: string, source: string) =>
 const itemsOf = (items: readonly string[]) =>
   items.map((item, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${item}</v></c></row>`).join("");
 
-test("lists have their items although the sheet that holds them could not be read before its turn", async () => {
+test("drop-down lists have their items even if the sheet with the items is loaded later", async () => {
   const lists = [listFrom("B1:B9", "Items!$A$1:$A$2"), listFrom("C1:C9", "Units")];
   const book = smallWorkbook(
     [

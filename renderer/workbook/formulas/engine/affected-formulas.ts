@@ -36,7 +36,7 @@ import {
   type Stretch,
 } from "./formula-runs.ts";
 import { nameResolverOf } from "./name-resolver.ts";
-import { type ComputedRows, orderRuns, readsOneSide } from "./run-order.ts";
+import { type ComputedRows, orderRuns, readsOneDirection } from "./run-order.ts";
 import { dependsOnPlaces, intersectingRows, readShifts } from "./shifted-lines.ts";
 
 interface Reader extends Reading {
@@ -136,7 +136,7 @@ export function affectedRows(
         // A running total reads the row above it, so all rows below depend on it. One by one, they would take too long
         // to find.
         const whole = { from: 0, to: run.texts.length - 1 };
-        const { above, below } = readsOneSide(run, reader, whole);
+        const { above, below } = readsOneDirection(run, reader, whole);
         reach(run, { from: above ? rows.from : 0, to: below ? rows.to : whole.to });
       } else reach(run, rows);
     }
@@ -172,7 +172,7 @@ const areaOf = ({ run: { unitId, sheetId, column, startRow }, from, to }: Comput
   range: { startRow: startRow + from, endRow: startRow + to, startColumn: column, endColumn: column },
 });
 
-/** What the engine needs to know about a formula to compute it. */
+/** The data that the engine needs to compute a formula. */
 type Computed = Pick<
   IFormulaDependencyTree,
   "unitId" | "subUnitId" | "formula" | "refOffsetX" | "refOffsetY" | "row" | "column" | "rowCount" | "columnCount"

@@ -38,7 +38,7 @@ const FORMULAS: readonly (readonly [formula: string, result: unknown, later?: un
   ['=SUM(INDIRECT(A3&"!C1:C3"))', 333, 101030],
 ];
 
-test("functions of a range have a result for each that a list of texts or places names, and follow its cells", async () => {
+test("functions like SUMIF with an array from INDIRECT or OFFSET have a result for each range, and are updated", async () => {
   const list = MONTHS.map((name, at) => {
     const kinds = at === 0 ? text("D1", "餐饮") + text("E1", "交通") : "";
     return `<row r="${at + 1}">${text(`A${at + 1}`, name)}${kinds}</row>`;

@@ -303,7 +303,7 @@ function joinedRules(before: Rules = {}, next: Rules = {}): Rules {
 }
 
 /** How long an edit may take to start the next calculation, before an unfinished one is resumed without it. */
-const ASKS_WITHIN_MS = 300;
+const NEXT_CALCULATION_MS = 300;
 
 function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -370,7 +370,7 @@ function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>):
     timer = setTimeout(() => {
       if (trigger()._waitingCommandQueue.length > 0) resumeUnfinished();
       else void calculation.execute(left);
-    }, ASKS_WITHIN_MS);
+    }, NEXT_CALCULATION_MS);
   }
 
   /** A calculation may still be running when its grid goes. */

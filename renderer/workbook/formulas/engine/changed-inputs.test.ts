@@ -41,7 +41,7 @@ test.each(["the sheet", "the row"])("a formula shows #REF! at once when %s that 
   runtime.univer.dispose();
 });
 
-test("formulas that look for sheets by name follow sheets that come, go and change theirs", async () => {
+test("formulas with INDIRECT are updated when sheets are added, removed and renamed", async () => {
   const month = (name: string, value: number) => ({
     name,
     rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>`,
@@ -95,7 +95,7 @@ test("an empty text as a result counts as a text for other formulas, whenever th
   runtime.univer.dispose();
 });
 
-test("only a formula that is typed takes over the format of what it reads", async () => {
+test("a typed formula takes over the number format of the cells it reads, but a formula of the file doesn't", async () => {
   const styles = mainXml(
     "styleSheet",
     `<numFmts count="1"><numFmt numFmtId="170" formatCode="#,##0.00"/></numFmts><fonts count="1"><font/></fonts>

@@ -158,7 +158,7 @@ test("dates are counted from 1904 where the workbook does so", async () => {
   runtime.univer.dispose();
 });
 
-test("formulas of the file keep their results until a source changes, and then one value each", async () => {
+test("formulas of the file keep their stored results until a cell that they read changes", async () => {
   const { runtime, sheet, shownIn } = await gridWithFile();
   expect([shownIn("D1"), shownIn("D2"), shownIn("D3"), shownIn("D4")]).toEqual([77, 11, 20, 60]);
   sheet.getRange("A2").setValue(12);
@@ -187,7 +187,7 @@ test("formulas are calculated again after many cells were written at once, also 
   runtime.univer.dispose();
 });
 
-test("in manual mode dependents wait until they are asked for", async () => {
+test("in manual mode, formulas are only calculated on request", async () => {
   const { runtime, sheet, shownIn } = await gridWithFile();
   calculationGate(runtime).manual = true;
   sheet.getRange("A2").setValue(12);
@@ -199,7 +199,7 @@ test("in manual mode dependents wait until they are asked for", async () => {
   runtime.univer.dispose();
 });
 
-test("formulas that read other workbooks compute with what the file knows of them", async () => {
+test("formulas that refer to other workbooks use the values that the file has stored", async () => {
   const formulas: Record<string, [formula: string, stored: unknown, computed: unknown]> = {
     A1: ["[1]数据!A1*C1", 360, 1200],
     A2: ["IFERROR(VLOOKUP(C1,[1]数据!$A$1:$B$9,2,0),0)", 55, 66],

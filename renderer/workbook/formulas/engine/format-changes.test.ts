@@ -3,7 +3,7 @@ import { blankWorkbook } from "../../../../xlsx-runtime/file/index.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
 import { installFormulaEngine } from "./install.ts";
 
-test("formulas outlive a change of format, and its undo", async () => {
+test("formulas are kept when a format is changed, and when that is undone", async () => {
   const book = await openForAgents(await blankWorkbook());
   installFormulaEngine(book.runtime, { current: book.state });
   const sheetId = "sheet-1";

@@ -49,5 +49,5 @@ function reduceToFormats({ undoMutations, redoMutations }: IUndoRedoItem): void 
 export function installFormatOnlyUndo({ univer }: GridRuntime): Disposer {
   const history = univer.__getInjector().get(IUndoRedoService);
   if (!(history instanceof GridHistory)) return () => {};
-  return history.joinEach(reduceToFormats);
+  return history.extendEachStep(reduceToFormats);
 }

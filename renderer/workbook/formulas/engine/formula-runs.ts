@@ -13,7 +13,7 @@ import {
   replaceReferenceTokens,
   splitFormulaText,
 } from "../../../../xlsx-runtime/formulas/index.ts";
-import { doAtOnce, nextTask } from "../../view/index.ts";
+import { nextTask, runWithoutPauses } from "../../view/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
 import type { NameResolver } from "./name-resolver.ts";
 
@@ -173,7 +173,7 @@ function* readRuns(data: IFormulaData, resolverOf: ResolverOf = () => undefined)
 }
 
 export function formulaRuns(data: IFormulaData, resolverOf?: ResolverOf): FormulaRun[] {
-  return doAtOnce(readRuns(data, resolverOf));
+  return runWithoutPauses(readRuns(data, resolverOf));
 }
 
 /** Reads all formulas ahead of a calculation, in pieces. Within the calculation, a long list would block the page. */

@@ -13,7 +13,7 @@ type Iteration = NonNullable<WorkbookFile["iteration"]>;
 export function repeated<Formula>(
   list: Formula[],
   { first, last }: { readonly first: number; readonly last: number },
-  { mostRounds, leastChange }: Iteration,
+  { maxRounds, minChange }: Iteration,
 ): (cell: string, result: FunctionVariantType) => void {
   const round = list.slice(first, last + 1);
   const results = new Map<string, unknown>();
@@ -24,9 +24,9 @@ export function repeated<Formula>(
     const before = results.get(cell);
     results.set(cell, value);
     const areNumbers = typeof value === "number" && typeof before === "number";
-    isSettled &&= areNumbers ? Math.abs(value - before) < leastChange : value === before;
+    isSettled &&= areNumbers ? Math.abs(value - before) < minChange : value === before;
     if (list.length !== first) return;
-    if (!isSettled && rounds < mostRounds) for (const formula of round) list.push(formula);
+    if (!isSettled && rounds < maxRounds) for (const formula of round) list.push(formula);
     rounds++;
     isSettled = true;
   };

@@ -127,10 +127,10 @@ test.each([
   ["all rows down to its own", filled((row) => `=SUM(E$1:E${row})`), [4, 40, 41], [[40, 99]]],
   ["the rows from its own on", filled((row) => `=SUM(E${row}:E$100)`), [4, 40, 41], [[0, 41]]],
   ["the result above it", filled((row) => `=E${row}+${row > 1 ? `G${row - 1}` : "0"}`), [4, 50, 50], [[49, 98]]],
-  ["what its text doesn't tell", filled((row) => `=INDIRECT("E"&${row})`), [0, 0, 0], "all"],
-  ["an area whose ends stand apart", filled((row) => `=SUM(s!E${row}:s!F${row})`), [0, 0, 0], "all"],
+  ["a cell that INDIRECT names", filled((row) => `=INDIRECT("E"&${row})`), [0, 0, 0], "all"],
+  ["a range with the sheet's name at both ends", filled((row) => `=SUM(s!E${row}:s!F${row})`), [0, 0, 0], "all"],
   ["another column", filled((row) => `=E${row}`), [5, 1, 1], []],
-] as const)("a changed cell reaches formulas that read %s", (_, texts, [at, startRow, endRow], expected) => {
+] as const)("a changed cell updates formulas that read %s", (_, texts, [at, startRow, endRow], expected) => {
   const runs = formulaRuns(column(texts, 6));
   const range = { startRow, endRow, startColumn: at, endColumn: at };
   const dirty: IUnitRange[] = [{ unitId: "book", sheetId: "s", range }];
@@ -160,9 +160,12 @@ test.each([
   ["a cell, from a single row", ["=E1*$F$1"], sorted(4, 6), 1],
   ["another sheet", ["=other!E7", "=other!E3"], sorted(4, 6), 0],
   ["a sorted cell by its sheet's name", ["=s!E1"], sorted(4, 6), 1],
-] as const)("sorted rows take along the results of formulas that read %s", (_, texts, dirty, computed) => {
-  expect(affectedRows(formulaRuns(column(texts, 6)), dirty, (_unit, name) => name)?.size).toBe(computed);
-});
+] as const)(
+  "after sorting, results of formulas that read %s are only calculated again if they can change",
+  (_, texts, dirty, computed) => {
+    expect(affectedRows(formulaRuns(column(texts, 6)), dirty, (_unit, name) => name)?.size).toBe(computed);
+  },
+);
 
 const cellAt = (row: number): IUnitRange[] => [
   { unitId: "book", sheetId: "s", range: { startRow: row, endRow: row, startColumn: 4, endColumn: 4 } },
@@ -178,16 +181,16 @@ test.each([
   ["its own row", filled((row) => `=E${row}*F${row}`), lines("s", 50, 1), [[50, 50]]],
   ["a row next to removed ones", filled((row) => `=E${row}`), lines("s", 50, -3), [[49, 50]]],
   ["an area that has grown", filled(() => "=SUM(E$1:E$90)"), lines("s", 50, 2), [[0, 99]]],
-  ["a cell that is gone", filled((row) => `=E${row}+#REF!`), lines("s", 50, -1), [[0, 99]]],
+  ["a deleted cell", filled((row) => `=E${row}+#REF!`), lines("s", 50, -1), [[0, 99]]],
   ["its own place", filled((row) => `=ROW(E${row})`), lines("s", 50, 1), [[0, 99]]],
   ["its own row of an area elsewhere", filled(() => "=other!$E$20:$E$30*2"), lines("other", 0, 1), [[18, 30]]],
   ["a cell that has changed too", filled((row) => `=E${row}`), [...cellAt(10), ...lines("s", 5, 2)], [[5, 12]]],
-] as const)("rows that come or go change what formulas give that read %s", (_, texts, dirty, expected) => {
+] as const)("inserted and deleted rows update formulas that read %s", (_, texts, dirty, expected) => {
   const affected = affectedRows(formulaRuns(column(texts, 6)), dirty, (_unit, name) => name);
   expect([...(affected?.values() ?? [])].map(({ from, to }) => [from, to])).toEqual(expected);
 });
 
-test("formulas are computed after those whose results they read", () => {
+test("formulas are calculated after the formulas that they read", () => {
   const columns: Readonly<Record<string, (row: number) => string>> = {
     A: (row) => `=B${row}*$F$50`,
     B: (row) => `=C${row}+B${row + 1}`,

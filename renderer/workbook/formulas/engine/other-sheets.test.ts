@@ -6,7 +6,7 @@ import { installValidations } from "../../features/validations/file-validations.
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { installFormulaEngine } from "./install.ts";
 
-test("sums through several sheets follow their cells, rows and names", async () => {
+test("sums across several sheets are updated with the sheets' cells, rows and names", async () => {
   const month = (name: string, value: number) => ({
     name,
     rows: `<row r="3"><c r="C3"><v>${value}</v></c></row>`,
@@ -71,7 +71,7 @@ test("sums through several sheets always include the sheets between their ends, 
   runtime.univer.dispose();
 });
 
-test("a sheet that moves past the other end of a sum through several sheets leaves it, also in the file", async () => {
+test("a first or last sheet of a sum across sheets that is moved past the other end is excluded, also in the file", async () => {
   const month = (name: string, value: number) => ({ name, rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>` });
   const total = { name: "Year", rows: '<row r="1"><c r="A1"><f>SUM(Jan:Apr!A1)</f><v>1111</v></c></row>' };
   const months = ["Jan", "Feb", "Mar", "Apr"].map((name, at) => month(name, 10 ** at));
@@ -109,7 +109,7 @@ test("a sheet that moves past the other end of a sum through several sheets leav
   runtime.univer.dispose();
 });
 
-test("sums through several sheets follow rows in the file, also new ones and those that have lost a sheet", async () => {
+test("sums across several sheets are adjusted to inserted rows in the file, also after a sheet was removed", async () => {
   const month = (name: string, value: number) => ({ name, rows: `<row r="3"><c r="C3"><v>${value}</v></c></row>` });
   const total = `<row r="1"><c r="A1"><f>SUM(一月:二月!C3)</f><v>3</v></c>
     <c r="B1"><f>SUM(一月:三月!C3)</f><v>7</v></c></row>`;
@@ -131,7 +131,7 @@ test("sums through several sheets follow rows in the file, also new ones and tho
   runtime.univer.dispose();
 });
 
-test("a list has its options from another sheet, also after rows and names there have changed", async () => {
+test("a drop-down list has its items from another sheet, also after rows were inserted there or it was renamed", async () => {
   const rows = ["P1", "P2", "P3"].map(
     (text, at) => `<row r="${at + 2}"><c r="A${at + 2}" t="str"><v>${text}</v></c></row>`,
   );

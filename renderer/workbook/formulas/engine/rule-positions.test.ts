@@ -8,7 +8,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { installFormulaEngine } from "./install.ts";
 
-test("a list's source moves with its cells", async () => {
+test("the source of a drop-down list is adjusted when its cells move", async () => {
   const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
   const list = runtime.api.newDataValidation().requireValueInRange(sheet.getRange("H1:H3")).build();
   list.rule.formula1 = "=$H$1:$H$3";
@@ -27,7 +27,7 @@ test("a list's source moves with its cells", async () => {
   runtime.univer.dispose();
 });
 
-test("checkboxes keep their ticks when rows come above them, or between them", async () => {
+test("checkboxes stay checked when rows are inserted above or between them", async () => {
   const { runtime, sheet } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
   const { rule } = runtime.api.newDataValidation().requireCheckbox().build();
   const [unitId, subUnitId] = [sheet.getWorkbook().getUnitId(), sheet.getSheetId()];
@@ -46,7 +46,7 @@ test("checkboxes keep their ticks when rows come above them, or between them", a
   runtime.univer.dispose();
 });
 
-test("a rule's formula stays with its row when rows come into the rule", async () => {
+test("the formula of a validation refers to the same row after rows were inserted in its range", async () => {
   const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
   const validation = runtime.api.newDataValidation().requireFormulaSatisfied('=$F3="paid"').build();
   sheet.getRange("E3:F17").setDataValidation(validation);
@@ -70,28 +70,31 @@ test.each([
   ["A2:A1048576", "A2:A1048576", "A3:A1048576", "A2:A1048575"],
   ["A1:A1048576", "A1:A1048576", "A1:A1048576", "A1:A1048576"],
   ["B3:XFD3", "B4:XFD4", "B4:XFD4", "B3:XFD3"],
-])("a rule for %s keeps its cells when rows come and go", async (cells, inserted, insertedFirst, deleted) => {
-  const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
-  const [unitId, subUnitId] = [workbook.getId(), sheet.getSheetId()];
-  const { rule } = runtime.api.newDataValidation().requireNumberBetween(1, 9).build();
-  const ranges = [area(cells)];
-  runtime.api.syncExecuteCommand(AddDataValidationMutation.id, { unitId, subUnitId, rule: { ...rule, ranges } });
-  const model = runtime.univer.__getInjector().get(SheetDataValidationModel);
-  const now = () => model.getRules(unitId, subUnitId).flatMap((one) => one.ranges.map(areaAddress));
-  for (const [change, expected] of [
-    [() => sheet.insertRows(2, 1), inserted],
-    [() => sheet.insertRows(0, 1), insertedFirst],
-    [() => sheet.deleteRows(4, 1), deleted],
-  ] as const) {
-    change();
-    expect(now()).toEqual([expected]);
-    await workbook.undo();
-    expect(now()).toEqual([cells]);
-  }
-  runtime.univer.dispose();
-});
+])(
+  "a validation for %s keeps its range when rows are inserted and deleted",
+  async (cells, inserted, insertedFirst, deleted) => {
+    const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
+    const [unitId, subUnitId] = [workbook.getId(), sheet.getSheetId()];
+    const { rule } = runtime.api.newDataValidation().requireNumberBetween(1, 9).build();
+    const ranges = [area(cells)];
+    runtime.api.syncExecuteCommand(AddDataValidationMutation.id, { unitId, subUnitId, rule: { ...rule, ranges } });
+    const model = runtime.univer.__getInjector().get(SheetDataValidationModel);
+    const now = () => model.getRules(unitId, subUnitId).flatMap((one) => one.ranges.map(areaAddress));
+    for (const [change, expected] of [
+      [() => sheet.insertRows(2, 1), inserted],
+      [() => sheet.insertRows(0, 1), insertedFirst],
+      [() => sheet.deleteRows(4, 1), deleted],
+    ] as const) {
+      change();
+      expect(now()).toEqual([expected]);
+      await workbook.undo();
+      expect(now()).toEqual([cells]);
+    }
+    runtime.univer.dispose();
+  },
+);
 
-test("what a rule's formula reads elsewhere moves, grows and is renamed with its cells", async () => {
+test("references in a validation's formula are adjusted when their cells move, grow or are on a renamed sheet", async () => {
   const sheets = [{ name: "Data" }, { name: "Limits" }];
   const { runtime, sheet, workbook } = await openInGrid(smallWorkbook(sheets), undefined, installFormulaEngine);
   const formulas = ["=B3>$H$1", "=COUNTIF(C$3:C$9,C3)=1", "=D3>Limits!$A$5"];
@@ -125,7 +128,7 @@ test("what a rule's formula reads elsewhere moves, grows and is renamed with its
   runtime.univer.dispose();
 });
 
-test("a rule for many areas moves once, not once for each of them", async () => {
+test("a validation with many ranges is adjusted once, not once for each range", async () => {
   const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
   const unitId = workbook.getId();
   const subUnitId = sheet.getSheetId();

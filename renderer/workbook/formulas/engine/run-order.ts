@@ -21,7 +21,11 @@ interface Order {
 const MAX_COMPARED = 3_000_000;
 
 /** Whether the cells that each row reads of its own column all lie above it, or all below. */
-export function readsOneSide({ startRow }: FormulaRun, { area, startStep, endStep }: Reading, { from, to }: Stretch) {
+export function readsOneDirection(
+  { startRow }: FormulaRun,
+  { area, startStep, endStep }: Reading,
+  { from, to }: Stretch,
+) {
   const rows = [from, to];
   return {
     above: rows.every((at) => area.endRow + at * endStep < startRow + at),
@@ -66,7 +70,7 @@ export function orderRuns(affected: ReadonlyMap<FormulaRun, Stretch>, idOfSheet:
           if (other.startRow + to < startRow || other.startRow + from > endRow) continue;
           if (other !== run) read.add(other);
           else {
-            const { above, below } = readsOneSide(run, reading, stretch);
+            const { above, below } = readsOneDirection(run, reading, stretch);
             sides.above &&= above;
             sides.below &&= below;
           }

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { registerFunctions } from "../../../../xlsx-runtime/functions/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 
-test("totals that were filled down from one formula follow a change above them", async () => {
+test("running totals that were filled down are updated after a change above them", async () => {
   const rows = 60;
   const { univer, api } = createHeadlessGrid();
   const cellData = Object.fromEntries(Array.from({ length: rows }, (_, row) => [row, { 0: { v: row + 1, t: 2 } }]));
@@ -30,7 +30,7 @@ test("totals that were filled down from one formula follow a change above them",
   univer.dispose();
 });
 
-test("totals from a fixed row or column to their own, which their copies pass, follow a change", async () => {
+test("running totals with a fixed row or column are updated on both sides of it", async () => {
   const { univer, api } = createHeadlessGrid();
   const length = 6;
   const diagonal = Array.from({ length }, (_, at) => [at, { [at]: { v: 10 ** at, t: 2 } }]);

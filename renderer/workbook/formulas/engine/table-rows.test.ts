@@ -7,7 +7,7 @@ import { installFormulaEngine } from "./install.ts";
 
 const TABLE = onlyTable("Sales", "A2:B5", ["Item", "Amount"]);
 
-test("formulas that name a table follow its rows and columns", async () => {
+test("structured references are updated with a table's rows and columns", async () => {
   const rows = `<row r="1"><c r="D1"><f>SUM(Sales[Amount])</f><v>3750</v></c></row>
     <row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>
     <row r="3"><c r="B3"><v>1250</v></c></row><row r="4"><c r="B4"><v>1000</v></c></row><row r="5"><c r="B5"><v>1500</v></c></row>
@@ -39,7 +39,7 @@ test("formulas that name a table follow its rows and columns", async () => {
   runtime.univer.dispose();
 });
 
-test("formulas follow a column whose heading is typed over, and undo gives it its name back", async () => {
+test("structured references are adjusted when a column is renamed, also after undo", async () => {
   const rows = `<row r="1"><c r="D1"><f>SUM(Sales[Amount])</f><v>3</v></c></row>
     <row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>
     <row r="3"><c r="B3"><v>1</v></c></row><row r="4"><c r="B4"><v>2</v></c></row><row r="5"/>`;
@@ -98,7 +98,7 @@ test("formulas in table rows are still calculated after the rows got other strip
   runtime.univer.dispose();
 });
 
-test("INDIRECT finds a table's column by its present name, and follows its cells", async () => {
+test("INDIRECT finds a table's column by its present name, and is updated with its cells", async () => {
   const rows = `<row r="1"><c r="D1"><f>SUM(INDIRECT("sales["&amp;B2&amp;"]"))</f><v>30</v></c></row>
     <row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>
     <row r="3"><c r="B3"><v>10</v></c></row><row r="4"><c r="B4"><v>20</v></c></row>`;

@@ -63,7 +63,7 @@ test("what-if tables are calculated again after a change, and still saved as wha
 test.each([
   ["a row", (sheet: FWorksheet) => sheet.deleteRows(0, 1)],
   ["cells", (sheet: FWorksheet) => sheet.getRange("A1:E1").deleteCells(Dimension.ROWS)],
-])("what-if tables that lost their input cells with %s say so, also in the file", async (_, lose) => {
+])("a what-if table shows #REF!, also in the file, after its input cells were removed with %s", async (_, lose) => {
   const sheets = [
     { name: "Loan", rows: model.join("") },
     { name: "Steps", rows: steps },

@@ -72,7 +72,7 @@ export function installFileSources({ univer }: GridRuntime, lazyWorkbookRef: Ref
     const again = unfinished;
     unfinished = [];
     if (lazyWorkbookRef.current !== workbook) return;
-    // They are joined to one calculation. The new values may lead to further missing cells, so this may be repeated.
+    // The updates are joined to one calculation. It may find further missing cells, so this may be repeated.
     for (const one of again) void calculation.execute(one);
   }
 

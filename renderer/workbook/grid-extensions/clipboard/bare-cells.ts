@@ -33,7 +33,7 @@ function isBare(sheet: Worksheet, row = 0, column = 0): boolean {
  * Leaves out pasted cells that are empty and come to an empty place. The grid would give each of them a format, which
  * enlarges the used part of the sheet: copied rows reach to its last column.
  */
-export function leaveBareCells(runtime: GridRuntime): Disposer {
+export function omitEmptyCells(runtime: GridRuntime): Disposer {
   const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService) as unknown as PasteOfCells;
   return wrapMethod(clipboard, "_pasteUSM", (paste) => (cells, target, pasteType, from) => {
     const source = from && worksheetAt(runtime, from.unitId, from.subUnitId);

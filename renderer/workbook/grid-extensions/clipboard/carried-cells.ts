@@ -11,7 +11,7 @@ import { parsedJson } from "../../../../shared/index.ts";
 import { areaAddress, type CellScalar, parseArea } from "../../../../shared/workbook/index.ts";
 import { type CarriedFormula, DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
-import { type GridRuntime, gridValue, hasContent, resultsBeside } from "../../grid/index.ts";
+import { type GridRuntime, gridValue, hasContent, spilledResults } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { filteredOutRows } from "./filtered-rows.ts";
@@ -76,7 +76,7 @@ export function carryCells(runtime: GridRuntime, { lazyWorkbookRef }: ViewContex
         [DIAGONALS]: attributeOf([column - firstColumn, { tl_br: tl_br ?? undefined, bl_tr: bl_tr ?? undefined }]),
       };
       const own = sheet.getCellRaw(row, column);
-      const cell = !hasContent(own) ? resultsBeside(injector, sheet)[row]?.[column] : own;
+      const cell = !hasContent(own) ? spilledResults(injector, sheet)[row]?.[column] : own;
       const value = cell && !cell.p ? contentOf(cell) : null;
       if (value === null) return diagonals || null;
       const format = style.n?.pattern ?? "General";

@@ -3,7 +3,7 @@ import { SetSelectionsOperation, SheetsSelectionsService } from "@univerjs/sheet
 import type { FRange } from "@univerjs/sheets/facade";
 import { SheetCopyCommand, SheetCutCommand, SheetPasteCommand } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
-import { type GridRuntime, historyOf, takeLongStep, untilTyped, wrapMethod } from "../../grid/index.ts";
+import { type GridRuntime, historyOf, runLongStep, untilTyped, wrapMethod } from "../../grid/index.ts";
 import { afterLongWork, doLongWork, isAtLongWork, nextTask } from "../../view/index.ts";
 import { t } from "../many-cells/texts.ts";
 
@@ -93,7 +93,7 @@ function pasteInPlace(runtime: GridRuntime, paste: () => Promise<boolean>): Prom
     const later = history.takeOut(unitId, (step) => known.has(step) || pastes.has(step));
     // These steps may have changed long lists, so they run in slices.
     const change = (mutations: readonly IMutationInfo[]) =>
-      doLongWork(t.pasting(), takeLongStep(runtime, mutations), { canCancel: false });
+      doLongWork(t.pasting(), runLongStep(runtime, mutations), { canCancel: false });
     await change(later.undoMutations);
     const since = workbook.getActiveRange();
     const hasMoved = since !== null && !isSame(asked, since);

@@ -22,6 +22,6 @@ export function wholeArea(range: IDiscreteRange): CellArea | undefined {
  * Whether formulas are pasted as values. This is so if a filter hides rows within the copied area, since the formulas
  * would read other rows then. People can still choose to paste formulas.
  */
-export function comesAsValues(copied: IDiscreteRange, pasteType: string): boolean {
+export function isPastedAsValues(copied: IDiscreteRange, pasteType: string): boolean {
   return !wholeArea(copied) && pasteType !== PREDEFINED_HOOK_NAME_PASTE.SPECIAL_PASTE_FORMULA;
 }

@@ -1,7 +1,7 @@
 import { SheetCopyCommand, SheetCutCommand } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, MessageSink, Ref } from "../../view/index.ts";
-import { prepareActiveRangeForGrid } from "../guards/active-range.ts";
+import { prepareActiveRangeForGrid } from "../editing/active-range.ts";
 
 /**
  * Loads the selected cells before they are copied. In a large file, cells that were never in sight aren't in the grid

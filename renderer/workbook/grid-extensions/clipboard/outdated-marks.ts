@@ -2,7 +2,7 @@
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
-import { lastManyCopied } from "../many-cells/copy.ts";
+import { lastLongCopy } from "../many-cells/copy.ts";
 
 export function removeOutdatedMarks(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -15,7 +15,7 @@ export function removeOutdatedMarks(runtime: GridRuntime): Disposer {
     const copyId = copies.copyContentCache().getLastCopyId();
     const [item] = await clipboard.read();
     const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : "");
-    const many = lastManyCopied(runtime);
+    const many = lastLongCopy(runtime);
     const isOurs =
       copyId !== null && copyId === many?.copyId
         ? (await read("text/plain")) === many.text

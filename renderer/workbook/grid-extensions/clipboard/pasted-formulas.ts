@@ -8,7 +8,7 @@ import { formulasOfCopies } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, hasContent } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { comesAsValues, isCut, wholeArea } from "./copied-area.ts";
+import { isCut, isPastedAsValues, wholeArea } from "./copied-area.ts";
 import { copiedResults } from "./copied-results.ts";
 import { cellsWritten } from "./typed-texts.ts";
 
@@ -56,7 +56,7 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
         const { rows, cols } = from.range;
         const areCut = isCut(payload);
         const formulaOf: Content =
-          !areCut && comesAsValues(from.range, pasteType)
+          !areCut && isPastedAsValues(from.range, pasteType)
             ? (cell) => (cell?.f || cell?.si ? asValue(cell) : undefined)
             : withOwnRecords(source, from.range, target, areCut);
         const placeOf = (down: number, across: number): Place => [

@@ -35,7 +35,7 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
         })),
       });
     const history = historyOf(runtime);
-    const join = history.gather(unitId);
+    const join = history.joinSteps(unitId);
     const filled: IRange[] = [];
     let isDone = true;
     try {
@@ -47,7 +47,7 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
       }
     } finally {
       const step = join();
-      if (!isDone && step) history.takeBack(step);
+      if (!isDone && step) history.undoStep(step);
       select(isDone ? filled : selected);
     }
     return isDone;

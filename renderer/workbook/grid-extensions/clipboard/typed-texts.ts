@@ -10,7 +10,7 @@ import {
 import { SetRangeValuesMutation, SetRangeValuesUndoMutationFactory } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { inCapitals, signedFormula, soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, type GridRuntime, gridValue, itemAtHand, tableOf, textAtHand } from "../../grid/index.ts";
+import { availableItem, type Disposer, type GridRuntime, gridValue, tableOf, textOnlyBlob } from "../../grid/index.ts";
 import { readText } from "../../numbers/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
@@ -114,7 +114,7 @@ export function pasteTextsAsTyped(
     dispose: () => hook.dispose(),
     paste(lines) {
       pasted = lines;
-      return clipboard.paste(itemAtHand({ "text/html": textAtHand(tableOf(lines), "text/html") }), AS_TYPED);
+      return clipboard.paste(availableItem({ "text/html": textOnlyBlob(tableOf(lines), "text/html") }), AS_TYPED);
     },
   };
 }

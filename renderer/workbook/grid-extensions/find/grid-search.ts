@@ -5,7 +5,7 @@
 import type { ICellData, Injector, Worksheet } from "@univerjs/core";
 import { FindDirection, type IFindQuery, type IFindReplaceProvider } from "@univerjs/find-replace";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
-import { formatAt, hasContent, resultsBeside } from "../../grid/index.ts";
+import { formatAt, hasContent, spilledResults } from "../../grid/index.ts";
 import { richTextOf } from "../../numbers/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import type { FindDeps } from "./extended-find-model.ts";
@@ -30,7 +30,7 @@ interface GridProvider {
 const textIn = ({ p }: ICellData) => (p?.body ? richTextOf(p) : undefined);
 
 /** Results that a formula in another cell has spilled. These can be found, but not replaced. */
-type Results = ReturnType<typeof resultsBeside>;
+type Results = ReturnType<typeof spilledResults>;
 
 /**
  * Goes through the filled cells of an area. Reading them as they are drawn would take many times as long in a long
@@ -58,7 +58,7 @@ function matchesIn({ runtime, lazyWorkbookRef }: FindDeps): GridFindModel["_find
     const date1904 = lazyWorkbookRef.current?.file.date1904 === true;
     const subUnitId = sheet.getSheetId();
     const results: CellMatch[] = [];
-    for (const cell of filledCells(sheet, resultsBeside(injector, sheet), range)) {
+    for (const cell of filledCells(sheet, spilledResults(injector, sheet), range)) {
       const { row, column, content, isOwn } = cell;
       const formula = (isOwn && cellAt(row, column)?.f) || undefined;
       // If the engine can't compute a formula, its cell may show the result stored in the file.

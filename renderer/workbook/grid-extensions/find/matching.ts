@@ -128,7 +128,8 @@ function spansIn(text: string, find: Find): readonly (readonly [start: number, e
 }
 
 /** The distinct parts of a text that match. */
-export const soughtIn = (text: string, find: Find) => new Set(spansIn(text, find).map((span) => text.slice(...span)));
+export const matchedTexts = (text: string, find: Find) =>
+  new Set(spansIn(text, find).map((span) => text.slice(...span)));
 
 export function replacedText(text: string, find: Find, replacement: string): string {
   let from = 0;

@@ -9,13 +9,12 @@ import { replaceInParts, replaceInValue, richTextOf } from "../../numbers/index.
 import type { ViewContext } from "../../view/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
-import { type CellMatch, finderOf, type Question, replacedText, soughtIn } from "./matching.ts";
+import { type CellMatch, finderOf, matchedTexts, type Question, replacedText } from "./matching.ts";
 import { cellsWithFormulaText } from "./shared-formulas.ts";
 
 type ReadTyped = ReturnType<typeof typedTexts>;
 
 interface CellToReplace {
-  /** The cell in the grid. */
   readonly inGrid: Nullable<ICellData>;
   /** The number format of the cell. */
   readonly format: string | undefined;
@@ -42,7 +41,7 @@ export function replacedCell(
     return { ...typed.cell, ...(typed.pattern && { s: { n: { pattern: typed.pattern } } }) };
   };
   if (!match.isFormula && inGrid?.p?.body) {
-    const p = replaceInParts(inGrid.p, soughtIn(richTextOf(inGrid.p), find), replacement);
+    const p = replaceInParts(inGrid.p, matchedTexts(richTextOf(inGrid.p), find), replacement);
     const left = type(richTextOf(p));
     // If "95 s" loses its unit, it becomes a number, which can't have formatted parts.
     return left.t === CellValueType.NUMBER ? { ...emptied, ...left } : { p };

@@ -26,7 +26,7 @@ import {
   hasContent,
   inReverse,
   MANY_CELLS,
-  resultsBeside,
+  spilledResults,
   wrapMethod,
 } from "../../grid/index.ts";
 import { richRunsFromText } from "../../journal/index.ts";
@@ -57,7 +57,7 @@ interface ManyCopied {
 
 const lastCopies = new WeakMap<GridRuntime, ManyCopied>();
 
-export function lastManyCopied(runtime: GridRuntime): ManyCopied | undefined {
+export function lastLongCopy(runtime: GridRuntime): ManyCopied | undefined {
   return lastCopies.get(runtime);
 }
 
@@ -130,7 +130,7 @@ function* gather(
     known.set(key, text);
     return text;
   }
-  const results = resultsBeside(runtime.univer.__getInjector(), sheet);
+  const results = spilledResults(runtime.univer.__getInjector(), sheet);
   const lines: string[] = [];
   for (const [at, row] of rows.entries()) {
     const texts = cols.map((column, across) => {

@@ -5,7 +5,7 @@ import { area } from "../../../../xlsx-runtime/testing/saves.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { inReverse, installWholeCells } from "../../grid/index.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { installFilledCells } from "../guards/filled-cells.ts";
+import { installFilledCells } from "../editing/filled-cells.ts";
 import { installLongFill } from "./fill.ts";
 
 const BOLD = { bl: 1 };

@@ -14,6 +14,7 @@ import {
 import { formulaElsewhere, offsetFormula, readsThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasOfCopies } from "../../formulas/index.ts";
 import {
+  availableItem,
   CELLS_TYPE,
   type Disposer,
   type GridRuntime,
@@ -22,14 +23,13 @@ import {
   htmlReaderOf,
   inReverse,
   isLongList,
-  itemAtHand,
   linesOf,
   MANY_FILLED,
   parseCsv,
   plainTextOf,
   showUpTo,
   tableOf,
-  textAtHand,
+  textOnlyBlob,
   wrapMethod,
 } from "../../grid/index.ts";
 import { toGridStyle } from "../../journal/index.ts";
@@ -37,14 +37,14 @@ import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
-import { areaOf, comesAsValues, isCut, wholeArea } from "../clipboard/copied-area.ts";
+import { areaOf, isCut, isPastedAsValues, wholeArea } from "../clipboard/copied-area.ts";
 import { copiedResults } from "../clipboard/copied-results.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 import { heightsOfRows } from "../clipboard/row-heights.ts";
 import { pasteTextsAsTyped, typedTexts } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { type CarriedList, readList } from "./carried-list.ts";
-import { lastManyCopied } from "./copy.ts";
+import { lastLongCopy } from "./copy.ts";
 import { type CellsToPut, putCells } from "./put-cells.ts";
 import { hasRules } from "./ruled-areas.ts";
 import { sharedFormulas } from "./shared-formulas.ts";
@@ -99,7 +99,7 @@ function copiedBlock(
   const plain = plainStyle(styles);
   const { matrix } = copied;
   const shared = sharedFormulas(runtime, source);
-  const isValues = comesAsValues(copied.range, pasteType);
+  const isValues = isPastedAsValues(copied.range, pasteType);
   const resultAt = copiedResults(injector, source, copied.range, pasteType);
   const place = { sheetName: source.getName(), area: wholeArea(copied.range) };
   const pasted = formulasOfCopies(lazyWorkbookRef.current ?? undefined, place, target.getName());
@@ -263,7 +263,7 @@ function mergesIn({ rows, cols }: IDiscreteRange, merged: readonly CellArea[] = 
   });
 }
 
-const tableItem = (html: string) => itemAtHand({ "text/html": textAtHand(html, "text/html") });
+const tableItem = (html: string) => availableItem({ "text/html": textOnlyBlob(html, "text/html") });
 
 /** An HTML table with only the column widths, in the form from which the grid reads them. */
 const widthsTable = ({ columnWidths }: CarriedList) =>
@@ -352,7 +352,7 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     asTyped.dispose,
     // The grid calls this for everything that was copied in this program.
     wrapMethod(clipboard as unknown as PasteOfCopy, "_pasteInternal", (own) => async (copyId, pasteType) => {
-      const isLong = copyId === lastManyCopied(runtime)?.copyId || fillsMany(copyId);
+      const isLong = copyId === lastLongCopy(runtime)?.copyId || fillsMany(copyId);
       const done =
         isLong && takesCells(pasteType)
           ? await paste((workbook, sheet, area) => {
@@ -364,7 +364,7 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     }),
     wrapMethod(clipboard, "paste", (own) => async (item, asked = DEFAULT_PASTE) => {
       const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
-      const last = lastManyCopied(runtime);
+      const last = lastLongCopy(runtime);
       if (last?.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix)
         return clipboard.pasteByCopyId(last.copyId, asked);
       // Plain text has only values. Pasting it as such would drop the formats that its dates need.

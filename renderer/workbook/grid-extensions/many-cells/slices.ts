@@ -1,6 +1,6 @@
 /** Makes long changes in slices, as a single undo step. */
 import { type IMutationInfo, IUndoRedoService } from "@univerjs/core";
-import { GridHistory, type GridRuntime, runMutation, takeLongStep } from "../../grid/index.ts";
+import { GridHistory, type GridRuntime, runLongStep, runMutation } from "../../grid/index.ts";
 import type { LongWork } from "../../view/index.ts";
 
 export interface Slice {
@@ -31,8 +31,8 @@ export function* changeInSlices(runtime: GridRuntime, unitId: string, slices: It
     const step = { unitID: unitId, undoMutations: undos, redoMutations: redos };
     history.pushUndoRedo(step);
     if (!isWhole) {
-      // They are reverted like an undo, so that the journal drops them, too.
-      yield* takeLongStep(runtime, step.undoMutations);
+      // The changes are reverted like an undo, so that the journal drops them, too.
+      yield* runLongStep(runtime, step.undoMutations);
       if (history instanceof GridHistory) history.prune(unitId, (one) => (one === step ? "leave out" : "keep"));
     }
   }

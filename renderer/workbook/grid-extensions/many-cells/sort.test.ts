@@ -3,7 +3,7 @@ import { SortRangeCommand, SortType } from "@univerjs/sheets-sort";
 import { afterEach, expect, test, vi } from "vitest";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
-import { doAtOnce } from "../../view/index.ts";
+import { runWithoutPauses } from "../../view/index.ts";
 import { installLongSort, stepsOf } from "./sort.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -19,7 +19,7 @@ test.each([
 ])("each step of a sort can be undone: %s", (_, order) => {
   const before = order.map((_, row) => row);
   for (const rowsAtOnce of [2, 3, 5, 100]) {
-    const steps = doAtOnce(stepsOf(order, rowsAtOnce));
+    const steps = runWithoutPauses(stepsOf(order, rowsAtOnce));
     let cells = before;
     for (const step of steps) {
       expect(Object.keys(step.order).length).toBeLessThanOrEqual(rowsAtOnce);

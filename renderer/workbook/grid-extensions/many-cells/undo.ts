@@ -9,7 +9,7 @@ import {
   layOutOnce,
   MANY_CELLS,
   replacesCells,
-  takeLongStep,
+  runLongStep,
   wrapMethod,
 } from "../../grid/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
@@ -28,7 +28,7 @@ export function installLongUndo(runtime: GridRuntime, view: ViewContext): Dispos
   const history = runtime.univer.__getInjector().get(IUndoRedoService);
   const take = (title: string, mutations: readonly IMutationInfo[], end: () => void) =>
     runWorkbookTask(view, async () => {
-      const isDone = await doLongWork(title, takeLongStep(runtime, mutations), { canCancel: false });
+      const isDone = await doLongWork(title, runLongStep(runtime, mutations), { canCancel: false });
       if (isDone) end();
       return isDone === true;
     });

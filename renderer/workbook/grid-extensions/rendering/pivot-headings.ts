@@ -8,7 +8,7 @@ import { type LazyWorkbook, pivotCells, type Ref } from "../../view/index.ts";
  * Removes the grid's warnings about numbers stored as text from the headings of pivot tables, where months and years
  * are texts on purpose.
  */
-export function leavePivotHeadingsUnmarked({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+export function removePivotHeadingWarnings({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const interceptor = univer
     .__getInjector()
     .get(SheetInterceptorService)

@@ -7,7 +7,7 @@ import type { Disposer, GridRuntime } from "../../grid/index.ts";
 /**
  * Enters TRUE for a ticked checkbox, as files require. The grid would enter 1, which other programs show as a number.
  */
-export function keepBoxesLogical({ univer, api }: GridRuntime): Disposer {
+export function enterBooleansInCheckboxes({ univer, api }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const rules = injector.get(SheetDataValidationModel);
   const entering = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {

@@ -24,7 +24,7 @@ const LOOKS = look.keyof().options;
  */
 const carried = z.tuple([z.int().min(0), look]);
 
-export function keepOwnLooks(runtime: GridRuntime): Disposer {
+export function copyWithOwnFormats(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
   const rules = injector.get(ConditionalFormattingService);
   let sheet: Worksheet | undefined;

@@ -35,7 +35,8 @@ function grownRule<Value>(value: Value, grow: (formula: string) => string): Valu
   return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, grownRule(one, grow)])) as Value;
 }
 
-export function rulesGrown(
+/** The mutations that extend the ranges and formulas of validations and conditional formats. */
+export function growRules(
   { univer }: GridRuntime,
   { unitId, subUnitId }: ReturnType<typeof targetOf>,
   { ranges: growRanges, formula: grow = (formula) => formula }: Growth,

@@ -5,7 +5,14 @@ import {
   ConditionalFormattingViewModel,
 } from "@univerjs/sheets-conditional-formatting";
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, hasContent, inReverse, resultsBeside, wrapMethod } from "../../grid/index.ts";
+import {
+  type Disposer,
+  type GridRuntime,
+  hasContent,
+  inReverse,
+  spilledResults,
+  wrapMethod,
+} from "../../grid/index.ts";
 
 /** The private method by which the grid computes how rules format cells. */
 interface RuleLooks extends Pick<ConditionalFormattingViewModel, "markRuleDirty"> {
@@ -43,7 +50,7 @@ export function includeSpilledResults({ univer }: GridRuntime): Disposer {
         const { worksheet, getCellValue } = context;
         context.getCellValue = (row, column) => {
           const own = getCellValue(row, column);
-          return hasContent(own) ? own : (resultsBeside(injector, worksheet)[row]?.[column] ?? own);
+          return hasContent(own) ? own : (spilledResults(injector, worksheet)[row]?.[column] ?? own);
         };
       }
       return made;

@@ -36,7 +36,7 @@ import {
 } from "@univerjs/sheets-data-validation";
 import { isSameJson } from "../../../../shared/index.ts";
 import { type Disposer, type GridRuntime, historyOf, inReverse, wrapMethod } from "../../grid/index.ts";
-import { isInPanelFormula } from "../guards/formulas-elsewhere.ts";
+import { isInPanelFormula } from "../editing/formulas-elsewhere.ts";
 
 /** A new rule. It allows every value until people choose a kind of validation, and then rejects invalid ones. */
 const FRESH: Partial<IDataValidationRule> = {
@@ -115,7 +115,7 @@ export function confirmValidations(runtime: GridRuntime): Disposer {
     const send = (id: string, change: object) =>
       commands.syncExecuteCommand(id, { unitId, subUnitId, ruleId: rule.uid, ...change });
     const [setting, options] = [getRuleSetting(rule), getRuleOptions(rule)];
-    const endStep = historyOf(runtime).gather(unitId);
+    const endStep = historyOf(runtime).joinSteps(unitId);
     try {
       return (
         (shallowEqual(setting, getRuleSetting(before)) ||

@@ -64,13 +64,13 @@ const PENS_BEFORE = all(1 + 4 + 16 + 32);
 type Change = (sheet: FWorksheet, workbook: FWorkbook, api: FUniver) => unknown;
 
 test.each<[string, Change]>([
-  ["a column comes before the list", (sheet) => sheet.insertColumns(0, 1)],
-  ["a column comes into the list", (sheet) => sheet.insertColumns(2, 1)],
-  ["a column of the list goes", (sheet) => sheet.deleteColumns(1, 1)],
-  ["a column before the list goes", (sheet) => sheet.deleteColumns(0, 1)],
+  ["a column is inserted before the list", (sheet) => sheet.insertColumns(0, 1)],
+  ["a column is inserted in the list", (sheet) => sheet.insertColumns(2, 1)],
+  ["a column of the list is deleted", (sheet) => sheet.deleteColumns(1, 1)],
+  ["a column before the list is deleted", (sheet) => sheet.deleteColumns(0, 1)],
   ["a column is moved", (sheet) => sheet.moveColumns(sheet.getRange("D1"), 1)],
-  ["rows come above the list", (sheet) => sheet.insertRows(2, 2)],
-  ["rows above the list go", (sheet) => sheet.deleteRows(2, 1)],
+  ["rows are inserted above the list", (sheet) => sheet.insertRows(2, 2)],
+  ["rows above the list are deleted", (sheet) => sheet.deleteRows(2, 1)],
   ["a row is moved", (sheet) => sheet.moveRows(sheet.getRange("A10"), 5)],
   [
     "its list is moved",
@@ -99,7 +99,7 @@ test.each<[string, number, Change]>([
   ["is applied again", 1 + 8 + 16 + 32, (_sheet, _book, api) => api.executeCommand(ReCalcSheetsFilterCommand.id)],
   ["loses its column", 63, (sheet) => sheet.deleteColumns(2, 1)],
   ["loses records", 1 + 32, (sheet) => sheet.deleteRows(6, 3)],
-])("when a filter %s, undo brings back what was in sight before", async (_, after, change) => {
+])("when a filter %s, undo shows the rows that were visible before", async (_, after, change) => {
   const { runtime, workbook, sheet, look } = await openList();
   await change(sheet, workbook, runtime.api);
   expect(await look()).toEqual(all(after));
@@ -110,7 +110,7 @@ test.each<[string, number, Change]>([
   runtime.univer.dispose();
 });
 
-test("a copied sheet shows the same records, and so does one that comes back", async () => {
+test("a copied sheet hides the same rows, and so does a sheet whose removal is undone", async () => {
   const { runtime, workbook, sheet, look } = await openList();
   const ids = new Set(workbook.getSheets().map((one) => one.getSheetId()));
   await runtime.api.executeCommand(CopySheetCommand.id, { unitId: workbook.getId(), subUnitId: sheet.getSheetId() });
@@ -124,7 +124,7 @@ test("a copied sheet shows the same records, and so does one that comes back", a
   runtime.univer.dispose();
 });
 
-test("further criteria find the records where they stand after others came in", async () => {
+test("further filter criteria are applied to all records after rows were inserted", async () => {
   const { runtime, sheet, look } = await openList();
   sheet.insertRows(6, 3);
   sheet.getFilter()?.setColumnFilterCriteria(1, { colId: 0, filters: { filters: ["Ulm"] } });

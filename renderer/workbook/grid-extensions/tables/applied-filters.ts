@@ -97,7 +97,7 @@ export function applyFiltersWhenAsked(runtime: GridRuntime): Disposer {
         const target = getSheetCommandTarget(accessor.get(IUniverInstanceService), params as object);
         const hidden = target && hiddenOn(target.unitId, target.subUnitId);
         if (!hidden) return own(accessor, params as never);
-        const leave = historyOf(runtime).joinEach((step) => {
+        const leave = historyOf(runtime).extendEachStep((step) => {
           step.undoMutations.push(hideRecords(target, hidden));
         });
         try {

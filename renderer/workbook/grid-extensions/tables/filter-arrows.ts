@@ -13,11 +13,11 @@ import { getOrCreate } from "../../../../shared/index.ts";
 import { filterAreaOf, filterColumnsOfTable, OPEN_PANEL, tablesWithHeadings } from "../../features/index.ts";
 import { type Disposer, type GridRuntime, inReverse, whenSheetsStart, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { type ArrowPress, shownTable } from "./resting-filters.ts";
+import { type FilterArrowClick, shownTable } from "./resting-filters.ts";
 
 interface FilterArrow extends IDisposable {
   onPointerDown(event: { readonly button: number }): void;
-  readonly _filterParams: ArrowPress;
+  readonly _filterParams: FilterArrowClick;
 }
 
 interface DrawnFilter {
@@ -66,7 +66,7 @@ export function drawArrowsOfTables(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     draw(drawn);
     for (const arrow of drawing._filterButtonShapes) {
       const { unitId, subUnitId, col } = arrow._filterParams;
-      const press: ArrowPress = { unitId, subUnitId, col, table };
+      const press: FilterArrowClick = { unitId, subUnitId, col, table };
       arrow.onPointerDown = ({ button }) => {
         if (button === 2 || contexts.getContextValue("FILTER_PANEL_OPENED")) return;
         // The panel opens after a delay, as with the grid's own arrows, or the same click would close it again.

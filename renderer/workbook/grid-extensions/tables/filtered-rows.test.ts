@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { area, cellsOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, type SmallSheet, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
-import { knowFilteredRows } from "./filtered-rows.ts";
+import { reportFilteredRows } from "./filtered-rows.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -35,7 +35,7 @@ test.each<[string, Partial<SmallSheet>, number[]]>([
   });
   const book = await openLoaded(smallWorkbook([{ rows: rows.join(""), ...parts }]));
   const { runtime, workbook, sheet } = book;
-  knowFilteredRows(runtime, { current: book.state });
+  reportFilteredRows(runtime, { current: book.state });
   await runtime.api.executeCommand(AutoFillCommand.id, {
     sourceRange: area("B2"),
     targetRange: area("B2:B6"),
@@ -51,7 +51,7 @@ test("a row hidden by hand doesn't count as filtered after the file's filter was
   const rows = [1, 2, 3, 4, 5].map((row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c></row>`);
   const after = `<autoFilter ref="A1:A5">${CRITERIA}</autoFilter>`;
   const { runtime, sheet, state } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));
-  knowFilteredRows(runtime, { current: state });
+  reportFilteredRows(runtime, { current: state });
   sheet.hideRows(3, 1);
   const isFiltered = () => sheet.getSheet().getRowFiltered(3);
   expect(isFiltered()).toBe(true);

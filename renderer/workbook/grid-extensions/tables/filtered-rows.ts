@@ -13,7 +13,7 @@ const isRecord = ({ startRow, endRow }: Pick<CellArea, "startRow" | "endRow">, r
  * Tells the grid which rows are hidden by any filter, so that fills, pastes, formats and subtotals skip them. The grid
  * has only one filter for each sheet, but a file has one for each table, too.
  */
-export function knowFilteredRows({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+export function reportFilteredRows({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = univer.__getInjector();
   const filters = injector.get(SheetsFilterService);
 

@@ -17,7 +17,7 @@ import {
 import { changesOfNames, formulasToCompute } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, targetOf } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
-import { rulesGrown } from "../rules/grown-rules.ts";
+import { growRules } from "../rules/grown-rules.ts";
 import { joinStep, writeAlong } from "./writing-steps.ts";
 
 interface Growth {
@@ -86,7 +86,7 @@ export function growReferences(runtime: GridRuntime, state: LazyWorkbook, step: 
         return isHere ? { before, after } : undefined;
       };
       const formula = (text: string) => grownFormula(text, sheet.getSheetName(), growth);
-      joinStep(runtime, step, rulesGrown(runtime, targetOf(sheet), { ranges, formula }));
+      joinStep(runtime, step, growRules(runtime, targetOf(sheet), { ranges, formula }));
     }
     const formulas = formulasToCompute(runtime)[step.unitID] ?? {};
     for (const sheet of workbook.getSheets()) {

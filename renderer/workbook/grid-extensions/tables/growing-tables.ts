@@ -28,7 +28,7 @@ import { calculatedCells } from "./calculated-columns.ts";
 import { growReferences } from "./growing-references.ts";
 import { MAX_EMPTY_ROWS } from "./growing-totals.ts";
 import { noteGrownTable } from "./grown-with-plan.ts";
-import { columnsJoining } from "./new-columns.ts";
+import { newColumnCount } from "./new-columns.ts";
 import { columnsOf, formatsOfColumns, formatsOfRecords } from "./table-formats.ts";
 import { moveTotals, resizeTable } from "./table-size.ts";
 import {
@@ -87,7 +87,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       const filtered = filters.getFilterModel(targetOf(sheet).unitId, sheet.getSheetId())?.getRange();
       const hasRoom = roomAround(state, sheet, table);
       const isFree = (cells: CellArea) => hasRoom(cells) && !(filtered && areasTouch(filtered, cells));
-      const columns = columnsJoining({ step, sheet, state }, table, written, isFree);
+      const columns = newColumnCount({ step, sheet, state }, table, written, isFree);
       if (columns > 0 && addColumns({ runtime, step, sheet, state }, table, columns)) noteGrownTable(state, table.name);
     }
   });

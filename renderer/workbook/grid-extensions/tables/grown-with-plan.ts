@@ -7,7 +7,7 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { areaAddress, areaContains, cellAddress, cellArea, isSameArea } from "../../../../shared/workbook/index.ts";
 import { areLikeRecords, cellsInRow, kindAt, namesTotals, tablesOf } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, historyOf, targetOf } from "../../grid/index.ts";
-import { areaNow, type EarlierArea, keepArea } from "../../journal/index.ts";
+import { currentArea, type EarlierArea, keepArea } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { contentAt, followAllWriting, type WritingStep, writeAlong, writtenLines } from "./writing-steps.ts";
 
@@ -18,7 +18,7 @@ export function noteGrownTable({ flags, grownWithPlan }: LazyWorkbook, table: st
 /** The current positions of the cells that the plan has written. */
 const currentCells = ({ editJournal }: LazyWorkbook, cells: readonly EarlierArea[]) =>
   cells.flatMap((earlier) => {
-    const area = areaNow(editJournal, earlier);
+    const area = currentArea(editJournal, earlier);
     return area ? { sheetId: earlier.sheetId, area } : [];
   });
 
@@ -93,7 +93,7 @@ export function isOfPlan(runtime: GridRuntime, { sheet, state }: WritingStep, ro
   const cell = cellArea(row, column);
   if (grownTotals(state).some((total) => total.sheetId === sheetId && isSameArea(total.area, cell))) return false;
   const mutations = historyOf(runtime)
-    .gathered(unitId)
+    .stepsBeingJoined(unitId)
     .flatMap(({ redoMutations }) => redoMutations);
   return mutations.some(({ id, params }) => {
     if (id !== SetRangeValuesMutation.id) return false;

@@ -5,7 +5,7 @@ import { builtInLook, withOuterColumns } from "../../../../xlsx-runtime/file/por
 import { toGridStyle } from "../../journal/index.ts";
 import { pivotLook, tableLook, withTableLook } from "./looks.ts";
 
-test("a pivot table's header and total are bands, and stripes begin with its first row of data", () => {
+test("a pivot table's header and total are coloured, and alternating colours begin with its first data row", () => {
   const range = parseArea("B2:C8")!;
   const pivot = { range, headerRowCount: 2, hasGrandTotal: true, headerFill: "#111111", stripeFill: "#222222" };
   const fills = [1, 2, 3, 4, 5, 6, 7].map((row) => {
@@ -39,7 +39,7 @@ test("headings and emphasized columns are bold, and white where the style fills 
   expect(textsOf("None", true, true)).toEqual([{}, {}, {}, {}]);
 });
 
-test("a table's look stays behind what a cell sets itself", () => {
+test("a cell's own colours take precedence over its table's style", () => {
   const look = { bg: { rgb: "#4472C4" }, cl: { rgb: "#FFFFFF" }, bl: BooleanNumber.TRUE };
   const plain = { ...PLAIN_STYLE, fontColor: "#333333" };
   const shown = (style: object) => withTableLook(look, toGridStyle({ ...plain, ...style }), "#333333");

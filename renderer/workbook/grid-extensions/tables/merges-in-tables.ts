@@ -14,7 +14,7 @@ import { joinStep } from "./writing-steps.ts";
  * couldn't be sorted.
  */
 export function splitMergesInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  return historyOf(runtime).joinEach((step) => {
+  return historyOf(runtime).extendEachStep((step) => {
     const state = lazyWorkbookRef.current;
     // Merged cells also follow their rows and columns. Then they were in the table before.
     if (!state || isWritingFile() || step.redoMutations.some(({ id }) => LINE_MOVES.includes(id))) return;

@@ -10,14 +10,7 @@ import {
 import { areaHolds, areasTouch, movedArea, type SheetTable } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { type GridTable, tablesOf } from "../../formulas/index.ts";
-import {
-  beforeAllOthers,
-  type Disposer,
-  type GridRuntime,
-  historyOf,
-  inReverse,
-  refuseCommand,
-} from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, historyOf, inReverse, listenFirst, refuseCommand } from "../../grid/index.ts";
 import { hooksFor, movePivotSources } from "../../journal/index.ts";
 import { type LazyWorkbook, placeTable, type Ref, setMessage, type TablePlace } from "../../view/index.ts";
 import { moveWithFilter } from "./resting-filters.ts";
@@ -53,7 +46,7 @@ export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
   });
 
   /** Refuses to move a table onto another one, since tables can't overlap in a file. */
-  const guard = beforeAllOthers(commands, (command) => {
+  const guard = listenFirst(commands, (command) => {
     const state = lazyWorkbookRef.current;
     if (command.id !== MoveRangeMutation.id || !state) return;
     const { from, to, fromRange } = command.params as IMoveRangeMutationParams;
@@ -97,5 +90,5 @@ export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
       }
     }
   }
-  return inReverse([() => hook.dispose(), () => guard.dispose(), historyOf(runtime).joinEach(takeAlong)]);
+  return inReverse([() => hook.dispose(), () => guard.dispose(), historyOf(runtime).extendEachStep(takeAlong)]);
 }

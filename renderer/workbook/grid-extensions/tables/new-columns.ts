@@ -8,7 +8,7 @@ import { type LazyWorkbook, sheetExtent } from "../../view/index.ts";
 import { contentAt, type WritingStep, type WrittenLines, writtenLines } from "./writing-steps.ts";
 
 /** The number of columns beside the table that this step has filled with headings or values of the records. */
-export function columnsJoining(
+export function newColumnCount(
   { step, sheet, state }: WritingStep & { readonly state: LazyWorkbook },
   table: FormulaTable,
   written: WrittenLines,

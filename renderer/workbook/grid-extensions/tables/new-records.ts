@@ -96,7 +96,7 @@ function columnsFor(
   return [...carried];
 }
 
-/** What the records above new ones share. */
+/** The formulas and formats that the records above new ones have in common. */
 interface ListAbove {
   readonly records: LastRecords;
   /** The shared formulas by column. Each function returns the formula for a distance from the first new record. */

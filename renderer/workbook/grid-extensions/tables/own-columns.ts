@@ -9,7 +9,7 @@ import {
 import { areaContains } from "../../../../shared/workbook/index.ts";
 import { nameOwnTable, shortenThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { beforeAllOthers, type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, listenFirst, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
@@ -21,7 +21,7 @@ type Rows = Record<string, Record<string, Nullable<ICellData>>>;
  */
 export function nameOwnColumns(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const commands = runtime.univer.__getInjector().get(ICommandService);
-  const hook = beforeAllOthers(commands, ({ id, params }) => {
+  const hook = listenFirst(commands, ({ id, params }) => {
     const lazy = lazyWorkbookRef.current;
     if (id !== SetRangeValuesMutation.id || !lazy) return;
     const { unitId, subUnitId, cellValue } = params as ISetRangeValuesMutationParams;

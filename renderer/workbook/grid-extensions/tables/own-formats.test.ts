@@ -22,7 +22,7 @@ async function withTable() {
 test.each([
   ["a new table", withTable],
   ["a table of the file", async () => openLoaded((await (await withTable()).save()).bytes)],
-])("%s keeps its stripes to itself when its rows change", async (_, open) => {
+])("inserting and removing rows writes no alternating colours into the cells of %s", async (_, open) => {
   const book = await open();
   const { workbook, runtime } = book;
   showTableLooks(runtime, { current: book.state });

@@ -3,7 +3,7 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
 import { type LastRecords, MIN_ALIKE } from "../../formulas/index.ts";
 import { type GridRuntime, targetOf } from "../../grid/index.ts";
-import { rulesGrown } from "../rules/grown-rules.ts";
+import { growRules } from "../rules/grown-rules.ts";
 
 /** Extends the list's validations and conditional formats to new records down to `endRow`. */
 export function rulesTakenOver(
@@ -11,11 +11,11 @@ export function rulesTakenOver(
   sheet: FWorksheet,
   { rows, startColumn, endColumn }: LastRecords,
   endRow: number,
-): ReturnType<typeof rulesGrown> {
+): ReturnType<typeof growRules> {
   const [last = 0] = rows;
   const isOfList = (range: CellArea) =>
     range.endRow === last && areasTouch(range, { startRow: last, endRow: last, startColumn, endColumn });
-  return rulesGrown(runtime, targetOf(sheet), {
+  return growRules(runtime, targetOf(sheet), {
     ranges(before, taken) {
       // After copying or sorting, a rule may have several areas, so the rows are checked in all of them.
       const isShared = ({ startColumn, endColumn }: CellArea) =>

@@ -27,12 +27,12 @@ import {
   tablesWithHeadings,
 } from "../../features/index.ts";
 import {
-  beforeAllOthers,
   type Disposer,
   emptyStep,
   type GridRuntime,
   historyOf,
   inReverse,
+  listenFirst,
   targetOf,
   whileWritingFile,
   wrapMethod,
@@ -148,7 +148,7 @@ function activateFilter(on: FilterStep, table: FormulaTable): void {
 function joinLastStep(runtime: GridRuntime, step: IUndoRedoItem): void {
   const history = historyOf(runtime);
   const last = history.topOf(step.unitID);
-  const join = history.gather(step.unitID, last);
+  const join = history.joinSteps(step.unitID, last);
   history.pushUndoRedo(step);
   join();
   if (!last) history.prune(step.unitID, (one) => (one === step ? "leave out" : "keep"));
@@ -237,7 +237,7 @@ export function moveWithFilter(on: FilterStep, table: FormulaTable, move: () => 
 function removeFilters(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet, shown: FormulaTable): boolean {
   const { unitId } = targetOf(sheet);
   const history = historyOf(runtime);
-  const join = history.gather(unitId);
+  const join = history.joinSteps(unitId);
   try {
     const step = emptyStep(unitId);
     const on = { runtime, state, sheet, step };
@@ -297,7 +297,7 @@ export function showTableFilter(runtime: GridRuntime, state: LazyWorkbook, sheet
 }
 
 /** The parameters for a click on a filter arrow. `table` is set if the arrow belongs to a resting filter. */
-export interface ArrowPress {
+export interface FilterArrowClick {
   readonly unitId: string;
   readonly subUnitId: string;
   readonly col: number;
@@ -319,12 +319,12 @@ export function moveFilterWithUse(runtime: GridRuntime, lazyWorkbookRef: Ref<Laz
     const shown = shownTable(state, sheet);
     if (!shown) return undefined;
     const others = tablesWithHeadings(state, sheet).filter(({ name }) => name !== shown.name);
-    if (id === OPEN_PANEL) return others.find(({ name }) => name === (params as ArrowPress).table);
+    if (id === OPEN_PANEL) return others.find(({ name }) => name === (params as FilterArrowClick).table);
     const cell = injector.get(SheetsSelectionsService).getCurrentLastSelection()?.primary;
     return cell && others.find(({ area }) => areaContains(area, cell.actualRow, cell.actualColumn));
   }
 
-  const hook = beforeAllOthers(commands, (command) => {
+  const hook = listenFirst(commands, (command) => {
     const state = lazyWorkbookRef.current;
     const sheet = FILTER_USES.has(command.id) ? runtime.api.getActiveWorkbook()?.getActiveSheet() : undefined;
     const table = state && sheet && restingTable(state, sheet, command);
@@ -334,7 +334,7 @@ export function moveFilterWithUse(runtime: GridRuntime, lazyWorkbookRef: Ref<Laz
   });
   return inReverse([
     () => hook.dispose(),
-    historyOf(runtime).joinEach((step) => {
+    historyOf(runtime).extendEachStep((step) => {
       if (lazyWorkbookRef.current) passFilterOn(runtime, lazyWorkbookRef.current, step);
     }),
     wrapMethod(SmartToggleSheetsFilterCommand, "handler", (own) => (accessor, params) => {

@@ -191,7 +191,7 @@ export async function shiftTables(
     history.pushUndoRedo(step);
     return isDone;
   };
-  const join = history.gather(unitId);
+  const join = history.joinSteps(unitId);
   let isDone = false;
   try {
     // The tables are moved before the cells, so that no cell has moved if one of them can't follow. Undo also begins with
@@ -218,6 +218,6 @@ export async function shiftTables(
     return true;
   } finally {
     const step = join();
-    if (step && !isDone) history.takeBack(step);
+    if (step && !isDone) history.undoStep(step);
   }
 }

@@ -32,7 +32,6 @@ export function describedTable(
   return { range: area, ...rows, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 
-/** The format of new pivot tables. */
 const newPivotLook = ({ file }: LazyWorkbook): TableLook => builtInLook("PivotStyleLight16", file.themeColors);
 
 /** The rows of a new pivot table's headings. Its last row is a total, which isn't among its lines. */

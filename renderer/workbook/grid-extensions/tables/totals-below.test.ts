@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { sortWholeLists } from "../guards/movable-rows.ts";
+import { sortWholeLists } from "../editing/movable-rows.ts";
 import { leaveTotalsBelow } from "./totals-below.ts";
 
 test.each([

@@ -109,7 +109,7 @@ export function followAllWriting(
   lazyWorkbookRef: Ref<LazyWorkbook>,
   complete: (writing: WritingStep) => void,
 ): Disposer {
-  return historyOf(runtime).joinEach((step) => {
+  return historyOf(runtime).extendEachStep((step) => {
     const state = lazyWorkbookRef.current ?? undefined;
     if (isWritingFile() || step.redoMutations.some(({ id }) => MOVING.has(id))) return;
     const write = step.redoMutations.find(({ id }) => id === SetRangeValuesMutation.id);

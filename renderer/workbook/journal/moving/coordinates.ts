@@ -63,7 +63,7 @@ export interface EarlierArea {
 
 type Moves = Pick<EditJournal, "structuralOps">;
 
-/** Keeps the place of an area, to find it with `areaNow` after later moves. */
+/** Keeps the place of an area, to find it with `currentArea` after later moves. */
 export const keepArea = ({ structuralOps }: Moves, sheetId: SheetId, area: CellArea): EarlierArea => ({
   sheetId,
   area,
@@ -71,7 +71,7 @@ export const keepArea = ({ structuralOps }: Moves, sheetId: SheetId, area: CellA
 });
 
 /** The present place of an earlier area. Undefined if it was removed. */
-export function areaNow({ structuralOps }: Moves, { sheetId, area, moves }: EarlierArea): CellArea | undefined {
+export function currentArea({ structuralOps }: Moves, { sheetId, area, moves }: EarlierArea): CellArea | undefined {
   return mapAreaToCurrent((structuralOps.get(sheetId) ?? []).slice(moves), area);
 }
 

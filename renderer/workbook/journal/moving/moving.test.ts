@@ -28,7 +28,7 @@ test("cells of removed rows are left out, and a range that was divided by moved 
   ]);
 });
 
-test("records kept by cell follow their cells", () => {
+test("records that are stored by cell move with their cells", () => {
   const byKey = new Map([
     [cellKey(0, 4), "gone"],
     [cellKey(7, 4), "moved"],
@@ -57,18 +57,18 @@ const anchor: DrawingAnchor = {
 
 test.each<[string, Shift, Partial<DrawingAnchor>, VisualObject["editAs"]?]>([
   ["a removal cuts into it", { axis: "row", start: 2, delta: -2 }, { fromRow: 2, fromRowOffset: 0, toRow: 4 }],
-  ["columns come in before it", { axis: "column", start: 0, delta: 1 }, { fromColumn: 2, toColumn: 5 }],
+  ["columns are inserted before it", { axis: "column", start: 0, delta: 1 }, { fromColumn: 2, toColumn: 5 }],
   ["all its rows move", { axis: "row", index: 3, count: 4, before: 0 }, { fromRow: 0, toRow: 3 }],
   ["only some of its rows move", { axis: "row", index: 3, count: 2, before: 0 }, {}],
-  ["rows come into it", { axis: "row", start: 5, delta: 2 }, { toRow: 8 }],
-  ["rows come into it, and it keeps its size", { axis: "row", start: 5, delta: 2 }, {}, "oneCell"],
+  ["rows are inserted in it", { axis: "row", start: 5, delta: 2 }, { toRow: 8 }],
+  ["rows are inserted in it, and it keeps its size", { axis: "row", start: 5, delta: 2 }, {}, "oneCell"],
   [
-    "rows come in before it, and it keeps its size",
+    "rows are inserted before it, and it keeps its size",
     { axis: "row", start: 0, delta: 2 },
     { fromRow: 5, toRow: 8 },
     "oneCell",
   ],
-  ["rows come in before it, and it stays", { axis: "row", start: 0, delta: 2 }, {}, "absolute"],
+  ["rows are inserted before it, and it has a fixed position", { axis: "row", start: 0, delta: 2 }, {}, "absolute"],
 ])("a drawing when %s", (_, shift, change, editAs) =>
   expect(shiftAnchor(anchor, shift, editAs)).toEqual({ ...anchor, ...change }),
 );
@@ -79,7 +79,7 @@ test.each([
   ["'Q''s'!B4", undefined],
   ["'Q''s'!A:B", "'Q''s'!$A:$B"],
   ["Other!B4", "unchanged"],
-])("the reference %s after rows 3 and 4 went", (reference, after) => {
+])("the reference %s after rows 3 and 4 were deleted", (reference, after) => {
   const shifted = shiftQualifiedReference(reference, "Q's", { axis: "row", start: 2, delta: -2 });
   expect(shifted).toBe(after === "unchanged" ? reference : after);
 });

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { normalizeLinkTarget } from "../link-targets.ts";
 import { pairSparklineCells, sparklineGroupRefs } from "./sparkline-ranges.ts";
 
-test("each sparkline gets its row or column of the data", () => {
+test("each sparkline shows one row or column of the data", () => {
   const sheets = [
     { id: "s", name: "It's" },
     { id: "t", name: "Other" },

@@ -33,7 +33,7 @@ test.each<[WorkbookCellRecord["value"], object]>([
   expect(gridCell(cell, [PLAIN_STYLE], true)).toEqual({ ...expected, f: "=A2" });
 });
 
-test("line breaks of every kind start a paragraph, and runs keep their places", () => {
+test("all kinds of line breaks start a paragraph, and text runs have the right positions", () => {
   const run = { text: "a\r\n", bold: true, italic: false, underline: false, strikethrough: false };
   const { body } = buildRichCell("a\r\nb", [run], { fs: 9 });
   expect(body?.dataStream).toBe("a\rb\r\n");
@@ -45,7 +45,7 @@ test("line breaks of every kind start a paragraph, and runs keep their places", 
   ]);
 });
 
-test("rows follow their wrapped, turned or large text unless someone gave them a height", () => {
+test("rows are as high as their wrapped, rotated or large text, unless they have a height of their own", () => {
   const wrapping = { ...PLAIN_STYLE, wrapText: true };
   const letters = { bold: false, italic: false, underline: false, strikethrough: false };
   const cells = [

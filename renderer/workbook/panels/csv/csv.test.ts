@@ -38,7 +38,7 @@ describe("rows", () => {
     expect(sniffCsvDelimiter("alone")).toBe(",");
   });
 
-  test("a row that is too wide is refused", () => {
+  test("a row with too many columns is refused", () => {
     expect(() => parseCsv(",".repeat(MAX_COLUMNS))).toThrow("CSV import rejected: too many columns (cap 16384)");
   });
 });

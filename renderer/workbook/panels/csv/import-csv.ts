@@ -95,7 +95,7 @@ async function writeCsv(
   if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, sheet, area, context.setMessage))) return;
   if (!(await mayFill(sheet, area))) return;
   if (!task.isCurrent()) return context.setMessage(t.appCsvImportFailed());
-  const join = historyOf(runtime).gather(workbook.getId());
+  const join = historyOf(runtime).joinSteps(workbook.getId());
   try {
     roomFor(sheet, area).setValues(block);
     widenColumns({ sheet, ranges: [area] }, { forTexts: true, overSet: false });

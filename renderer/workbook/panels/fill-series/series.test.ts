@@ -34,7 +34,7 @@ test("a trend also replaces the cells from which it is computed", () => {
   expect(values.map((value) => value.toFixed(3))).toEqual(["0.833", "2.333", "3.833", "5.333"]);
 });
 
-test("months and years keep the day wherever there is one", () => {
+test("series of months and years keep the day, or end with the month", () => {
   const dates = (first: string, count: number, dateUnit: FillOptions["dateUnit"]) =>
     days(seriesValues([day(first)], count, { ...LINEAR, type: "date", dateUnit, step: 1 }));
   expect(dates("2024-01-31", 4, "month")).toEqual(["2024-01-31", "2024-02-29", "2024-03-31", "2024-04-30"]);

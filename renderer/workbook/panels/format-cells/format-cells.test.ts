@@ -51,7 +51,7 @@ describe("number formats", () => {
     expect(readPattern("[h]:mm")).toEqual({ category: "custom", custom: "[h]:mm" });
   });
 
-  test("codes that are typed in Chinese become those that files have", () => {
+  test("number formats that are typed in Chinese are stored in English", () => {
     const custom = '[DBNum2][$-804]G/通用格式"元整";[红色]-0"[蓝色]";[颜色10]0';
     const stored = '[DBNum2][$-804]General"元整";[Red]-0"[蓝色]";[Color10]0';
     expect(numberFormatCode({ category: "custom", custom })).toBe(stored);
@@ -65,7 +65,7 @@ describe("number formats", () => {
     ["0.00E+00", "0.000E+00", "0.0E+00"],
     ["yyyy/m/d", "yyyy/m/d", "yyyy/m/d"],
     ["# ?/?", "# ?/?", "# ?/?"],
-  ])("%s with a place more is %s, and with one less %s", (pattern, more, less) => {
+  ])("the format %s with one more decimal is %s, and with one less %s", (pattern, more, less) => {
     expect(withDecimals(pattern, 1)).toBe(more);
     expect(withDecimals(pattern, -1)).toBe(less);
   });

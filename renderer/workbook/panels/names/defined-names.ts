@@ -2,7 +2,7 @@
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages, wordsFor } from "../../../ui-kit/index.ts";
-import { defineName, fixedMeaning, nameReference, seenNames } from "../../features/index.ts";
+import { defineName, nameReference, seenNames, withAbsoluteReferences } from "../../features/index.ts";
 import { formulaObjection } from "../../formulas/index.ts";
 import { namedSheets } from "../../grid/index.ts";
 import { ownNamesOfSheets } from "../../journal/index.ts";
@@ -90,7 +90,7 @@ export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): stri
   const former =
     edit.kind === "update" ? find(edit.originalName, edit.scopeSheetId)?.getFormulaOrRefString() : undefined;
   // A new reference becomes absolute. One that the person hasn't changed stays relative if it was.
-  const ref = former !== undefined && withoutEquals(former) === typed ? typed : fixedMeaning(typed);
+  const ref = former !== undefined && withoutEquals(former) === typed ? typed : withAbsoluteReferences(typed);
   try {
     if (edit.kind === "add") {
       // Files can have names for a single sheet, but a save can't write new ones.

@@ -31,7 +31,7 @@ interface NameManagerProps {
   readonly list: () => DefinedNamesList;
   /** Applies a change. Returns an error message, or null. */
   readonly apply: (edit: NameEdit) => string | null;
-  /** What a new name refers to at first. */
+  /** The initial reference of a new name. */
   readonly selection: string;
   /** Whether the dialog opens with the form for a new name. */
   readonly adding?: boolean;

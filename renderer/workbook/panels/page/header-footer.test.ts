@@ -13,7 +13,7 @@ test.each([
   expect(parseHeaderFooterSections(text)).toEqual(sections);
 });
 
-test("a section is printed as it begins", () => {
+test("a section of a header is printed with its first format", () => {
   expect(parseHeaderFooterLooks('&L&"Arial,Bold"&14Title &9small&C&K00FF00&I&P&R&D')).toEqual({
     left: { font: "Arial", bold: true, italic: false, size: 14 },
     center: { color: "#00FF00", italic: true },

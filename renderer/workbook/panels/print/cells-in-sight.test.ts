@@ -3,7 +3,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { cellsInSight } from "./cells-in-sight.ts";
 
-test("pages reach to the last cell in which there is anything to see", async () => {
+test("the printed pages end at the last cell with visible content", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"><c r="B3"><v>2</v></c></row>';
   const { sheet, workbook } = await openLoaded(smallWorkbook([{ rows }]));
   const end = () => cellsInSight(sheet, workbook.getWorkbook().getStyles());

@@ -1,7 +1,7 @@
 import { type ICellData, type Nullable, ObjectMatrix, type Styles } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
-import { hasContent, resultsBeside } from "../../grid/index.ts";
+import { hasContent, spilledResults } from "../../grid/index.ts";
 
 /**
  * The area up to the last cells with visible contents or formats. Fills and borders of whole rows or columns, which
@@ -39,7 +39,7 @@ export function cellsInSight(
       end.endRow = Math.max(end.endRow, row);
       end.endColumn = Math.max(end.endColumn, column);
     }
-  new ObjectMatrix(resultsBeside(printed.getInject(), sheet)).forValue((row, column) => {
+  new ObjectMatrix(spilledResults(printed.getInject(), sheet)).forValue((row, column) => {
     end.endRow = Math.max(end.endRow, row);
     end.endColumn = Math.max(end.endColumn, column);
   });

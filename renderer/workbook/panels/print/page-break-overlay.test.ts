@@ -27,7 +27,7 @@ test.each<Case>([
   { setup: { printArea: "B3:B60" }, printed: [1, 2, 2, 60], automatic: [50], wanted: [] },
   { setup: { printArea: "A1:B95", printTitles: "$1:$8" }, printed: [0, 0, 2, 95], automatic: [48, 88], wanted: [] },
   { setup: { fitToPage: true }, printed: [0, 0, 5, 110], automatic: [], wanted: [] },
-])("lines show what is printed with $setup", async ({ setup, printed, automatic, wanted }) => {
+])("lines show the printed pages with $setup", async ({ setup, printed, automatic, wanted }) => {
   const rows = Array.from({ length: 100 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>1</v></c></row>`);
   const parts = [{ kind: "drawing", path: "xl/drawings/drawing1.xml", content: SHAPE }];
   const { sheet, state } = await openLoaded(

@@ -12,7 +12,7 @@ test("columns are divided into pages by the paper's width and page breaks, and a
   expect(splitIntoPages([], 250, [])).toEqual([]);
 });
 
-test("a sheet is made small enough for the pages that were asked for, and never larger", () => {
+test("a sheet is scaled down to the requested number of pages, and never up", () => {
   const paper = paperOf({ orientation: "landscape", margins: "narrow" });
   const size = { width: 2 * paper.width, height: 3 * paper.height };
   expect(scaleFor({ fitToPage: true }, paper, size)).toBeCloseTo(1 / 3);

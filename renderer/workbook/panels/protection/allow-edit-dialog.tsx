@@ -22,7 +22,7 @@ interface Row {
 
 interface AllowEditDialogProps {
   readonly current: AllowEditRanges;
-  /** What a new row refers to at first. */
+  /** The initial reference of a new row. */
   readonly selection: string;
   /** Applies the changes. Returns an error message, or null. */
   readonly apply: (rows: readonly Row[]) => string | null;

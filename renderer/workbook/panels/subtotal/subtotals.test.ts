@@ -4,7 +4,7 @@ import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.t
 import { openForAgents } from "../../agents/testing/agent-on-file.ts";
 import { installFormulaEngine } from "../../formulas/index.ts";
 import { type GridRuntime, whenSheetsStart } from "../../grid/index.ts";
-import { installRemovedLines } from "../../grid-extensions/guards/removed-lines.ts";
+import { installRemovedLines } from "../../grid-extensions/editing/removed-lines.ts";
 import { keepFilterRanges } from "../../grid-extensions/tables/filters.ts";
 import { completeRecords } from "../../grid-extensions/tables/new-records.ts";
 import { openLargeList } from "../testing/large-list.ts";

@@ -139,7 +139,7 @@ async function makeRoomForTotals(
   await settleFormulas(runtime, state);
   // If the person has changed something meanwhile, the totals are no longer the last undo step.
   if (history.topOf(unitId) !== step) return;
-  const join = history.gather(unitId, step);
+  const join = history.joinSteps(unitId, step);
   widenColumns({ sheet, ranges: [...ranges] }, { forTexts: true, overSet: true });
   join();
 }

@@ -7,7 +7,7 @@ import type { ViewContext } from "../../view/index.ts";
 import { FieldZones } from "./field-zones.tsx";
 import styles from "./pivot-dialog.module.css";
 import { pivotSourceColumns, type SourcePlace, sourcePlaceOf } from "./source-columns.ts";
-import { carriedOver, type PivotLayout, type SourceColumn } from "./specification.ts";
+import { layoutForSource, type PivotLayout, type SourceColumn } from "./specification.ts";
 import { t } from "./texts.ts";
 
 export interface PivotChoice {
@@ -60,7 +60,7 @@ export function PivotDialog({ context, start, fieldNames, onApply, onClose }: Pi
       if (columns.length === 0) return setSourceError(t.dlgPivotNoFields());
       setSourceError(undefined);
       setError(undefined);
-      setChoice((before) => ({ ...before, source, columns, layout: carriedOver(chosen.current, columns) }));
+      setChoice((before) => ({ ...before, source, columns, layout: layoutForSource(chosen.current, columns) }));
     } catch {
       setSourceError(t.appCannotReadDataRange());
     }

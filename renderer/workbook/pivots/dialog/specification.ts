@@ -77,7 +77,7 @@ export function withValues(layout: PivotLayout, values: readonly ValueChoice[]):
 }
 
 /** Keeps the choices whose fields also exist in another source. */
-export function carriedOver(layout: PivotLayout, columns: readonly SourceColumn[]): PivotLayout {
+export function layoutForSource(layout: PivotLayout, columns: readonly SourceColumn[]): PivotLayout {
   const labels = new Set(columns.map(({ label }) => label));
   const kept = (dimensions: readonly Dimension[]) => dimensions.filter(({ field }) => labels.has(field));
   const values = layout.values.filter(({ field, formula }) => formula !== undefined || labels.has(field));

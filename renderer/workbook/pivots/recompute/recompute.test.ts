@@ -69,7 +69,7 @@ const SHOWN = [
   ["Everything", 8],
 ];
 
-test("the compact form keeps its captions and takes in new members", () => {
+test("the compact layout keeps its captions and includes new members", () => {
   const rows = source(HEADERS, ...ROWS, ["North", 45_296, 7]);
   const { definition, grown } = recomputePivot(COMPACT, rows);
   expect(grown).toBe(true);
@@ -207,7 +207,7 @@ test("after a heading was renamed, the error names the missing one", () => {
   expect(told).toContain("“Units”");
 });
 
-test("only fields of dates have months", () => {
+test("only date fields are grouped by months", () => {
   const items = [0, 1, 2].map((x) => ({ x, hidden: false }));
   expect(dateMembersByMonth(["2023-12-31T00:00:00", null, "2024/2/1"], items)).toEqual({
     members: [

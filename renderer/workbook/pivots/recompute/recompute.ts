@@ -4,7 +4,7 @@
  */
 import { isSameJson } from "../../../../shared/index.ts";
 import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
-import { lacksLines } from "../../view/index.ts";
+import { lacksRowLines } from "../../view/index.ts";
 import { compareMembers, type SourceCell } from "../compute.ts";
 import { applyValueFilter, matchesLabel } from "../filters.ts";
 import { fieldName } from "../plan-pivot.ts";
@@ -151,7 +151,7 @@ function withLines(
 
 /** Adds the row and column lines if the file has none: some programs save pivot tables without them. */
 function withLayout(definition: WorkbookPivotDefinition): WorkbookPivotDefinition {
-  if (!lacksLines(definition)) return definition;
+  if (!lacksRowLines(definition)) return definition;
   return { ...withModelLines(definition), ...(definition.firstDataRow === 0 && headSize(definition)) };
 }
 

@@ -56,7 +56,7 @@ export function changeFile<Result>(
     const { flags } = state;
     const history = historyOf(runtime);
     const selectAgain = selectionOf(runtime, workbook);
-    const join = history.gather(workbook.getId());
+    const join = history.joinSteps(workbook.getId());
     flags.runsCommand = true;
     flags.refusal = undefined;
     try {
@@ -76,7 +76,7 @@ export function changeFile<Result>(
         step.redoMutations = staying(step.redoMutations);
       }
       if (step && flags.refusal) {
-        history.takeBack(step);
+        history.undoStep(step);
         runtime.api.syncExecuteCommand(selectAgain.id, selectAgain.params);
       }
       publishEdits();

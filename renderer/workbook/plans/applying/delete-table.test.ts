@@ -26,7 +26,7 @@ async function withTable() {
   return openForAgents((await book.save()).bytes);
 }
 
-test("a file's table becomes plain cells that look and compute as before", async () => {
+test("a file's table can be converted to cells with the same formats and results", async () => {
   const book = await withTable();
   const remove = { op: "delete_table", sheetId, tableName: "sales" } as const;
   await book.change(remove);
@@ -42,7 +42,7 @@ test("a file's table becomes plain cells that look and compute as before", async
   expect(saved.file.styles[header?.styleIndex ?? 0]).toMatchObject({ bold: true, fillColor: expect.any(String) });
 });
 
-test("a new table has arrows to filter it by, and leaves no trace with an undo", async () => {
+test("a new table has a filter, and undo removes both completely", async () => {
   const book = await openForAgents(BOOK);
   showTableLooks(book.runtime, { current: book.state });
   const filtered = () => book.sheet.getFilter()?.getRange().getA1Notation();
@@ -75,7 +75,7 @@ test("a copied sheet, or its copy, has no table that was removed from the source
   expect(file.sheets.map(({ tables }) => tables)).toEqual([[], [], []]);
 });
 
-test("formulas that the view has not seen follow too", async () => {
+test("formulas that weren't loaded in the page are converted too", async () => {
   const { opened } = await withTable();
   const saved = await savedAndReopened(opened, { tableRemovals: [{ sheetId, name: "Sales" }] });
   expect(cellsOf(saved, sheetId)).toMatchObject({ C2: "=$B2*2" });

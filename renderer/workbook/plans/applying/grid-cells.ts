@@ -3,7 +3,7 @@ import type { ICellData, IObjectMatrixPrimitiveType, IStyleData } from "@univerj
 import { SetRangeValuesCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { gridValue, makeRoom } from "../../grid/index.ts";
-import { areaNow, keepArea } from "../../journal/index.ts";
+import { currentArea, keepArea } from "../../journal/index.ts";
 import { makeRoomForNumbers } from "../../numbers/index.ts";
 import type { CellRecord } from "../../reading/index.ts";
 import type { PlanTarget } from "./target.ts";
@@ -47,7 +47,7 @@ export function writeGridCells(target: PlanTarget, sheet: FWorksheet, cells: rea
 export function makeRoomForFilled({ workbook, state, filled }: PlanTarget): void {
   for (const cells of filled) {
     const sheet = workbook.getSheetBySheetId(cells.sheetId);
-    const range = areaNow(state.editJournal, cells);
+    const range = currentArea(state.editJournal, cells);
     if (sheet && range) makeRoomForNumbers({ sheet, ranges: [range] });
   }
 }

@@ -1,5 +1,5 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { defineName, fixedMeaning, isHiddenName } from "../../features/index.ts";
+import { defineName, isHiddenName, withAbsoluteReferences } from "../../features/index.ts";
 import { nameOfCopy } from "../../grid/index.ts";
 import { untilWritten } from "../../view/index.ts";
 import { type Executors, inPlace, type PlanTarget, setJournalEntry, sheetOf } from "./target.ts";
@@ -77,7 +77,7 @@ export const SHEET_EXECUTORS = {
   add_defined_name({ runtime, workbook }, { name, ref }) {
     const reference = ref.replace(/^=/, "");
     const known = workbook.getDefinedName(name);
-    if (known && !isHiddenName(runtime, workbook.getId(), name)) known.setRef(fixedMeaning(reference));
+    if (known && !isHiddenName(runtime, workbook.getId(), name)) known.setRef(withAbsoluteReferences(reference));
     else defineName(runtime, workbook, name, reference);
   },
 

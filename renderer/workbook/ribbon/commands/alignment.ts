@@ -6,7 +6,7 @@ import { confirm, defineMessages, type RibbonGroup } from "../../../ui-kit/index
 import { keepTyping, showUpTo, targetOf } from "../../grid/index.ts";
 import { ROTATIONS } from "../../panels/index.ts";
 import { type GridTarget, gridCommand, onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand } from "../command.ts";
 import type { RibbonState, WorkbookCommand } from "../state.ts";
 import { applyStyle, style } from "./formats.ts";
 
@@ -88,12 +88,12 @@ defineAction(
 
 function align(choice: "left" | "center" | "right", label: () => string, icon: WorkbookCommand["icon"]) {
   const checked = (state: RibbonState) => state.selectionFormat?.horizontalAlignment === choice;
-  return sends(setHorizontal, { choice, label, icon, checked });
+  return controlFor(setHorizontal, { choice, label, icon, checked });
 }
 
 function valign(choice: "top" | "center" | "bottom", label: () => string, icon: WorkbookCommand["icon"]) {
   const checked = (state: RibbonState) => state.selectionFormat?.verticalAlignment === choice;
-  return sends(setVertical, { choice, label, icon, checked });
+  return controlFor(setVertical, { choice, label, icon, checked });
 }
 
 const mergeCenter = defineCommand("merge-center", {
@@ -128,7 +128,7 @@ export const ALIGNMENT_GROUP: RibbonGroup<RibbonState> = {
             icon: "textDirection",
             enabled: (state) => state.activeCell !== "",
             items: ROTATIONS.map(({ value, label }) =>
-              sends(rotate, {
+              controlFor(rotate, {
                 choice: value,
                 label,
                 checked: (state) => String(state.selectionFormat?.textRotation ?? 0) === value,

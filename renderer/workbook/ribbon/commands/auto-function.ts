@@ -13,7 +13,7 @@ import { formatFromInputs } from "../../formulas/index.ts";
 import { contentsOf, endOf, keepTyping } from "../../grid/index.ts";
 import { beginFunction } from "../../panels/index.ts";
 import { activeCellOf } from "../../view/index.ts";
-import { defineAction, sends } from "../command.ts";
+import { controlFor, defineAction } from "../command.ts";
 import { onWholeSheet } from "./on-whole-sheet.ts";
 import { inOneStep } from "./one-step.ts";
 
@@ -223,11 +223,11 @@ const enterFunction = onWholeSheet(async (target, name) => {
 });
 
 const enter = defineAction("autofn", enterFunction, { "Mod+Shift+KeyT": "SUM", "Alt+Equal": "SUM" });
-export const autoSum = sends(enter, { choice: "SUM", label: t.autoSum, icon: "equation", keys: ["Mod+Shift+T"] });
+export const autoSum = controlFor(enter, { choice: "SUM", label: t.autoSum, icon: "equation", keys: ["Mod+Shift+T"] });
 export const AUTO_FUNCTIONS = [
   { ...autoSum, label: t.sum },
-  sends(enter, { choice: "AVERAGE", label: t.average }),
-  sends(enter, { choice: "COUNT", label: t.count }),
-  sends(enter, { choice: "MAX", label: t.max }),
-  sends(enter, { choice: "MIN", label: t.min }),
+  controlFor(enter, { choice: "AVERAGE", label: t.average }),
+  controlFor(enter, { choice: "COUNT", label: t.count }),
+  controlFor(enter, { choice: "MAX", label: t.max }),
+  controlFor(enter, { choice: "MIN", label: t.min }),
 ];

@@ -2,7 +2,7 @@ import { BorderStyleTypes, BorderType } from "@univerjs/core";
 import { EDITABLE_BORDER_STYLES } from "../../../../shared/workbook/index.ts";
 import { defineMessages, type MenuEntry, type RibbonItem } from "../../../ui-kit/index.ts";
 import { type GridTarget, onSelection } from "../../view/index.ts";
-import { defineAction, send, sends } from "../command.ts";
+import { controlFor, defineAction, send } from "../command.ts";
 import { hasSelection, type RibbonState, type WorkbookCommand } from "../state.ts";
 import { formatCells } from "./format-cells.tsx";
 
@@ -91,7 +91,7 @@ const BORDERS: readonly MenuEntry<RibbonState>[] = [
   border("outer", t.thickOuterBorders, "thick"),
   border("inner", t.innerBorders),
   "separator",
-  sends(formatCells, { label: t.moreBorders, icon: "options" }),
+  controlFor(formatCells, { label: t.moreBorders, icon: "options" }),
 ];
 
 export const bordersMenu: RibbonItem<RibbonState> = {

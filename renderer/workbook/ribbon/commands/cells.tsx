@@ -99,7 +99,7 @@ const eachBlock = (
       Number.isNaN(one[end]) ? count - 1 : one[end],
     ]);
     const history = historyOf(runtime);
-    const join = history.gather(workbook.getId());
+    const join = history.joinSteps(workbook.getId());
     let isDone = false;
     try {
       for (const [first, last] of mergeIntervals(spans).toReversed()) {
@@ -111,7 +111,7 @@ const eachBlock = (
       throw error;
     } finally {
       const step = join();
-      if (step && !isDone) history.takeBack(step);
+      if (step && !isDone) history.undoStep(step);
     }
   });
 

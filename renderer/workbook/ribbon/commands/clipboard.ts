@@ -8,7 +8,7 @@ import { defineMessages, type RibbonGroup } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { type CommandHandler, onSelection } from "../../view/index.ts";
 import { runClipboardCommand } from "../../visuals/index.ts";
-import { defineAction, defineCommand, sendCommand, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, sendCommand } from "../command.ts";
 import { hasWorkbook, type RibbonState, ribbonStore } from "../state.ts";
 
 const t = defineMessages({
@@ -83,11 +83,11 @@ export const copy = defineCommand("copy", {
   run: take("copy"),
 });
 export const PASTE_SPECIAL = [
-  sends(paste, { choice: "values", label: t.pasteValues }),
-  sends(paste, { choice: "formulas", label: t.pasteFormulas }),
-  sends(paste, { choice: "formats", label: t.pasteFormats }),
-  sends(paste, { choice: "no-borders", label: t.pasteNoBorders }),
-  sends(paste, { choice: "widths", label: t.pasteWidths }),
+  controlFor(paste, { choice: "values", label: t.pasteValues }),
+  controlFor(paste, { choice: "formulas", label: t.pasteFormulas }),
+  controlFor(paste, { choice: "formats", label: t.pasteFormats }),
+  controlFor(paste, { choice: "no-borders", label: t.pasteNoBorders }),
+  controlFor(paste, { choice: "widths", label: t.pasteWidths }),
 ];
 
 /** Opens the menu for pasting, for which there is a key but no button. */

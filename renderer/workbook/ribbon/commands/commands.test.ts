@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cellArea } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { sortWholeLists } from "../../grid-extensions/guards/movable-rows.ts";
+import { sortWholeLists } from "../../grid-extensions/editing/movable-rows.ts";
 import { useWindow, type ViewCommandContext } from "../../view/index.ts";
 import { dispatchViewCommand } from "../command.ts";
 // This import defines the commands.
@@ -62,7 +62,7 @@ async function run(selection: string, ...commands: string[]) {
   for (const command of commands) await dispatchViewCommand(context, command);
 }
 
-test("a sort by the active cell's column takes whole rows, and leaves the titles on top", async () => {
+test("sorting by the active cell's column moves whole rows, and keeps the headings on top", async () => {
   await run("C3", "sort-desc");
   expect(messages).toEqual([]);
   expect(sheet().getActiveRange()?.getA1Notation(), "what is typed next goes there").toBe("C3");
@@ -310,7 +310,7 @@ test("the parts of split texts are read like typed ones, and the cells around ar
   expect(values("A11:D11")).toEqual([["甲,2024年4月1日,￥88.8", "", "", "keep"]]);
 });
 
-test("splitting turns amounts that came as texts into numbers, and leaves codes whole", async () => {
+test("splitting texts converts amounts to numbers, but keeps codes as texts", async () => {
   const texts = ["2,578.78", "631.9", "00205", "6222021002083473062", "海川"];
   const cells = sheet().getRange("F10:F14");
   cells.setValues(texts.map((v) => [{ v, s: { n: { pattern: "@" } } }]));

@@ -15,7 +15,7 @@ import {
   showSubtotalDetails,
 } from "../../panels/index.ts";
 import { activeCellOf, gridCommand, onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand } from "../command.ts";
 import { hasSelection, hasWorkbook, ON_CELLS_OF_FILE, type RibbonState, ribbonStore } from "../state.ts";
 import { removeDuplicates } from "./duplicates.tsx";
 import { SORT_GROUP } from "./sort-filter.ts";
@@ -174,8 +174,8 @@ export const DATA_TAB: RibbonTab<RibbonState> = {
                   run: ungroupSelected,
                 }),
                 "separator",
-                sends(showDetails, { choice: "hide", label: t.hideDetail }),
-                sends(showDetails, { choice: "show", label: t.showDetail }),
+                controlFor(showDetails, { choice: "hide", label: t.hideDetail }),
+                controlFor(showDetails, { choice: "show", label: t.showDetail }),
               ],
             },
             defineCommand("goal-seek-open", {

@@ -3,7 +3,7 @@ import { Checkbox, Dialog, defineMessages, showDialog } from "../../../ui-kit/in
 import { markCells } from "../../dialogs/index.ts";
 import { recordsOf } from "../../formulas/index.ts";
 import { keepTyping } from "../../grid/index.ts";
-import { dropEmptyRecords, objectionToMoving } from "../../grid-extensions/index.ts";
+import { dropEmptyRecords, whyRowsCannotMove } from "../../grid-extensions/index.ts";
 import {
   dataAreaOf,
   hasHeaderRow,
@@ -61,7 +61,7 @@ async function dropRows(target: GridTarget, headers: string, context: ViewComman
   });
   if (removed.length === 0) return context.setMessage(t.appRemoveDuplicatesNone());
   for (let row = area.endRow + 1; row <= body.endRow; row++) kept.push(row);
-  const objection = objectionToMoving(target.runtime, sheet, body);
+  const objection = whyRowsCannotMove(target.runtime, sheet, body);
   if (objection) return context.setMessage(objection);
   inOneStep(target, () => {
     // Rows move with their formats and formulas. The repeated ones move to the end, where they are cleared.

@@ -1,7 +1,7 @@
 import { defineMessages, type RibbonGroup } from "../../../ui-kit/index.ts";
 import { GoToDialog, goToReference, listDefinedNames } from "../../panels/index.ts";
 import { gridCommand } from "../../view/index.ts";
-import { defineCommand, sends } from "../command.ts";
+import { controlFor, defineCommand } from "../command.ts";
 import { hasSelection, hasWorkbook, type RibbonState } from "../state.ts";
 import { AUTO_FUNCTIONS, autoSum } from "./auto-function.ts";
 import { fillMenu } from "./contents.tsx";
@@ -55,7 +55,7 @@ export const EDITING_GROUP: RibbonGroup<RibbonState> = {
             }),
             clearContents,
             "separator",
-            sends(removeNote, { label: t.clearNote, enabled: removeNote.enabled }),
+            controlFor(removeNote, { label: t.clearNote, enabled: removeNote.enabled }),
             removeLink,
           ],
         },

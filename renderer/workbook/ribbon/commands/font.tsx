@@ -12,7 +12,7 @@ import {
 } from "../../../ui-kit/index.ts";
 import { FONT_FAMILIES, FONT_SIZES } from "../../panels/index.ts";
 import { type CommandHandler, onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, send, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, send } from "../command.ts";
 import { hasSelection, type RibbonState, ribbonStore, type WorkbookCommand } from "../state.ts";
 import { bordersMenu } from "./borders.ts";
 import { formatCells } from "./format-cells.tsx";
@@ -202,7 +202,7 @@ export const FONT_GROUP: RibbonGroup<RibbonState> = {
   id: "font",
   label: t.font,
   icon: "font",
-  launcher: sends(formatCells, { label: formatCells.label, icon: "options" }),
+  launcher: controlFor(formatCells, { label: formatCells.label, icon: "options" }),
   items: [
     {
       kind: "rows",
@@ -220,8 +220,8 @@ export const FONT_GROUP: RibbonGroup<RibbonState> = {
             kind: "split",
             command: underline,
             items: [
-              sends(underline, { choice: "on", label: t.underline }),
-              sends(underline, { choice: "double", label: t.doubleUnderline }),
+              controlFor(underline, { choice: "on", label: t.underline }),
+              controlFor(underline, { choice: "double", label: t.doubleUnderline }),
             ],
           },
           toggle("strike", "sheet.command.set-range-stroke", { gridKeys: ["Mod+Digit5"] }),

@@ -22,7 +22,7 @@ import {
   NameManager,
 } from "../../panels/index.ts";
 import { type CommandHandler, type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
-import { defineAction, defineCommand, type Opening, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, type Opening } from "../command.ts";
 import { hasFile, hasSelection, hasWorkbook, type RibbonState, ribbonStore } from "../state.ts";
 import { AUTO_FUNCTIONS, autoSum } from "./auto-function.ts";
 
@@ -134,7 +134,7 @@ export const FORMULAS_TAB: RibbonTab<RibbonState> = {
           label: t.functionCategories,
           icon: "list",
           enabled: hasSelection,
-          items: CATEGORY_NAMES.map((choice) => sends(insertFunction, { choice, label: CATEGORIES[choice] })),
+          items: CATEGORY_NAMES.map((choice) => controlFor(insertFunction, { choice, label: CATEGORIES[choice] })),
         },
       ],
     },
@@ -222,13 +222,13 @@ export const FORMULAS_TAB: RibbonTab<RibbonState> = {
           label: t.calcOptions,
           icon: "calculator",
           items: [
-            sends(setCalculation, {
+            controlFor(setCalculation, {
               enabled: hasWorkbook,
               choice: "auto",
               label: t.calcAuto,
               checked: (state) => !state.calcManual,
             }),
-            sends(setCalculation, {
+            controlFor(setCalculation, {
               enabled: hasWorkbook,
               choice: "manual",
               label: t.calcManual,

@@ -2,7 +2,7 @@ import { defineMessages, type RibbonGroup, Select, useCommandState, usePerform }
 import { makeRoomForNumbers, withDecimals } from "../../numbers/index.ts";
 import { numberFormatPresets, presetOf } from "../../panels/index.ts";
 import { coversColumns, type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
-import { defineAction, defineCommand, send, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, send } from "../command.ts";
 import { hasSelection, type RibbonState } from "../state.ts";
 import { applyStyle, formatOf } from "./formats.ts";
 import { inOneStep } from "./one-step.ts";
@@ -75,9 +75,9 @@ export const NUMBER_GROUP: RibbonGroup<RibbonState> = {
       rows: [
         [{ kind: "custom", component: NumberFormatSelect }],
         [
-          sends(format, { choice: "Currency", label: t.currency, icon: "currency" }),
-          sends(format, { choice: "0%", label: t.percent, icon: "percent" }),
-          sends(format, { choice: "#,##0.00", label: t.comma, icon: "thousands" }),
+          controlFor(format, { choice: "Currency", label: t.currency, icon: "currency" }),
+          controlFor(format, { choice: "0%", label: t.percent, icon: "percent" }),
+          controlFor(format, { choice: "#,##0.00", label: t.comma, icon: "thousands" }),
           "separator",
           defineCommand("decimals-more", { label: t.decimalsMore, icon: "decimalsMore", run: stepDecimals(1) }),
           defineCommand("decimals-less", { label: t.decimalsLess, icon: "decimalsLess", run: stepDecimals(-1) }),

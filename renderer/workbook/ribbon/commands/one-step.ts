@@ -6,7 +6,7 @@ export function inOneStep<Result>(
   { runtime, workbook }: Pick<GridTarget, "runtime" | "workbook">,
   act: () => Result,
 ): Result {
-  const join = historyOf(runtime).gather(workbook.getId());
+  const join = historyOf(runtime).joinSteps(workbook.getId());
   try {
     return act();
   } finally {

@@ -10,7 +10,7 @@ import {
   setHeaderFooter,
 } from "../../panels/index.ts";
 import { onSelection, type ViewCommandContext } from "../../view/index.ts";
-import { defineAction, defineCommand, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand } from "../command.ts";
 import { type RibbonState, ribbonStore, WITH_FILE } from "../state.ts";
 import { pageBreaksMenu, previewPageBreaks } from "./page-breaks.ts";
 
@@ -112,7 +112,7 @@ export const PAGE_TAB: RibbonTab<RibbonState> = {
           icon: "margins",
           ...WITH_FILE,
           items: MARGIN_NAMES.map((choice) =>
-            sends(setMargins, {
+            controlFor(setMargins, {
               ...WITH_FILE,
               choice,
               label: MARGINS[choice],
@@ -126,7 +126,7 @@ export const PAGE_TAB: RibbonTab<RibbonState> = {
           icon: "orientation",
           ...WITH_FILE,
           items: (["portrait", "landscape"] as const).map((choice) =>
-            sends(setOrientation, {
+            controlFor(setOrientation, {
               ...WITH_FILE,
               choice,
               label: t[choice],
@@ -140,7 +140,7 @@ export const PAGE_TAB: RibbonTab<RibbonState> = {
           icon: "file",
           ...WITH_FILE,
           items: PAPERS.map(([choice, label]) =>
-            sends(setPaper, {
+            controlFor(setPaper, {
               ...WITH_FILE,
               choice,
               label,

@@ -3,7 +3,7 @@ import { pause } from "../../../../shared/index.ts";
 import { ColorPicker, confirm, defineMessages, type MenuEntry, PopoverAt } from "../../../ui-kit/index.ts";
 import { historyOf, keepTyping, wrapMethod } from "../../grid/index.ts";
 import { type GridTarget, gridCommand, gridTarget, onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, type Opening, send, sendCommand, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, type Opening, send, sendCommand } from "../command.ts";
 import { hasWorkbook, type RibbonState } from "../state.ts";
 
 const t = defineMessages({
@@ -97,7 +97,7 @@ export const copySheetTo = defineAction(
   onSelection(async (target, place) => {
     const { runtime, workbook } = target;
     await keepTyping(workbook);
-    const join = historyOf(runtime).gather(workbook.getId());
+    const join = historyOf(runtime).joinSteps(workbook.getId());
     try {
       if (await change(target, "sheet.command.copy-sheet")) workbook.moveActiveSheet(Number(place));
     } finally {
@@ -162,7 +162,7 @@ export function sheetMenu({ host }: RibbonState): readonly MenuEntry<RibbonState
       icon: "eye",
       enabled: () => hidden.length > 0,
       items: hidden.map((sheet) =>
-        sends(showSheet, { enabled: hasWorkbook, choice: sheet.getSheetId(), label: sheet.getSheetName() }),
+        controlFor(showSheet, { enabled: hasWorkbook, choice: sheet.getSheetId(), label: sheet.getSheetName() }),
       ),
     },
   ];

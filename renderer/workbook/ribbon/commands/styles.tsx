@@ -2,7 +2,7 @@ import { CFNumberOperator, CFRuleType, CFSubRuleType } from "@univerjs/sheets-co
 import { ISidebarService } from "@univerjs/ui";
 import { defineMessages, type MenuEntry, type RibbonGroup, type RibbonItem } from "../../../ui-kit/index.ts";
 import { type GridTarget, onSelection } from "../../view/index.ts";
-import { defineAction, send, sends } from "../command.ts";
+import { controlFor, defineAction, send } from "../command.ts";
 import { hasSelection, type RibbonState } from "../state.ts";
 import { CELL_STYLES } from "./cell-styles.ts";
 import { style } from "./formats.ts";
@@ -75,7 +75,7 @@ const openRules = defineAction(
     if (NEW_RULES.includes(panel) && holdsNumbers(target)) beginWithNumbers(target);
   }),
 );
-const rule = (choice: keyof typeof RULE_PANELS, label: () => string) => sends(openRules, { choice, label });
+const rule = (choice: keyof typeof RULE_PANELS, label: () => string) => controlFor(openRules, { choice, label });
 
 const CONDITIONAL_MENU: readonly MenuEntry<RibbonState>[] = [
   rule("highlight", t.highlightRule),

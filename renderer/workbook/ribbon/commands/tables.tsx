@@ -11,7 +11,7 @@ import {
   refreshShownPivots,
 } from "../../pivots/index.ts";
 import { makePlainRange, openTableDialog } from "../../tables/index.ts";
-import { defineCommand, sends } from "../command.ts";
+import { controlFor, defineCommand } from "../command.ts";
 import { hasFile, type RibbonState } from "../state.ts";
 import styles from "./styles.module.css";
 
@@ -93,7 +93,7 @@ export const TABLE_TAB: RibbonTab<RibbonState> = {
       icon: "table",
       items: [
         { kind: "custom", component: TableName },
-        sends(newPivot, { label: t.summarize, icon: "pivotTable" }),
+        controlFor(newPivot, { label: t.summarize, icon: "pivotTable" }),
         defineCommand("table-to-range", {
           label: t.toRange,
           description: t.toRangeNote,

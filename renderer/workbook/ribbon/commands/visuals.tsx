@@ -30,7 +30,7 @@ import {
   ShapeGalleryIcon,
   setChartTitle,
 } from "../../visuals/index.ts";
-import { defineAction, defineCommand, send, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, send } from "../command.ts";
 import { hasFile, hasVisual, hasWorkbook, type RibbonState } from "../state.ts";
 
 const t = defineMessages({
@@ -122,7 +122,7 @@ const ILLUSTRATIONS_GROUP: Group = {
 
 const newChart = defineAction("chart-insert", insertChart);
 const chart = (choice: ChartKind, icon: IconName) =>
-  sends(newChart, { enabled: hasWorkbook, choice, label: CHART_NAMES[choice], icon });
+  controlFor(newChart, { enabled: hasWorkbook, choice, label: CHART_NAMES[choice], icon });
 
 const CHARTS_GROUP: Group = {
   id: "charts",
@@ -161,9 +161,9 @@ const SPARKLINES_GROUP: Group = {
     {
       kind: "stack",
       items: [
-        sends(newSparklines, { choice: "line", label: t.sparkLine, icon: "lineChart", ...onFile }),
-        sends(newSparklines, { choice: "column", label: t.sparkColumn, icon: "chart", ...onFile }),
-        sends(newSparklines, { choice: "stacked", label: t.sparkStacked, icon: "barChart", ...onFile }),
+        controlFor(newSparklines, { choice: "line", label: t.sparkLine, icon: "lineChart", ...onFile }),
+        controlFor(newSparklines, { choice: "column", label: t.sparkColumn, icon: "chart", ...onFile }),
+        controlFor(newSparklines, { choice: "stacked", label: t.sparkStacked, icon: "barChart", ...onFile }),
       ],
     },
   ],
@@ -196,8 +196,10 @@ const setChartType = defineAction(
   }),
 );
 export const CHART_TYPES = [
-  ...EDITABLE_KINDS.map((choice) => sends(setChartType, { enabled: hasVisual, choice, label: CHART_NAMES[choice] })),
-  sends(setChartType, {
+  ...EDITABLE_KINDS.map((choice) =>
+    controlFor(setChartType, { enabled: hasVisual, choice, label: CHART_NAMES[choice] }),
+  ),
+  controlFor(setChartType, {
     enabled: hasVisual,
     hidden: ({ host, selectedVisual }) =>
       host !== null && selectedVisual !== null && !canCombine(host.commandContext(), selectedVisual),
@@ -297,7 +299,7 @@ export const CHART_TAB: RibbonTab<RibbonState> = {
           label: t.legend,
           icon: "list",
           items: Object.entries(LEGEND_NAMES).map(([choice, label]) =>
-            sends(setLegend, {
+            controlFor(setLegend, {
               enabled: hasVisual,
               choice,
               label,
@@ -310,7 +312,7 @@ export const CHART_TAB: RibbonTab<RibbonState> = {
           label: t.labels,
           icon: "tag",
           items: LABELS.map((choice) =>
-            sends(setLabels, {
+            controlFor(setLabels, {
               enabled: hasVisual,
               choice,
               label: LABEL_NAMES[choice],

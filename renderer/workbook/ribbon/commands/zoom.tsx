@@ -1,7 +1,7 @@
 import { clamp } from "../../../../shared/index.ts";
 import { CommandButton, CommandProvider, defineMessages, type RibbonGroup, Slider } from "../../../ui-kit/index.ts";
 import { onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, send, sends } from "../command.ts";
+import { controlFor, defineAction, defineCommand, send } from "../command.ts";
 import { hasWorkbook, type RibbonState, ribbonStore, useRibbon } from "../state.ts";
 import styles from "./zoom.module.css";
 
@@ -42,11 +42,11 @@ export const ZOOM_GROUP: RibbonGroup<RibbonState> = {
   id: "zoom",
   label: t.zoom,
   icon: "zoomIn",
-  items: [zoomIn, zoomOut, sends(zoomTo, { enabled: hasWorkbook, choice: 100, label: t.zoomReset, icon: "fit" })],
+  items: [zoomIn, zoomOut, controlFor(zoomTo, { enabled: hasWorkbook, choice: 100, label: t.zoomReset, icon: "fit" })],
 };
 
-const smaller = sends(zoomOut, { label: t.zoomOut, icon: "minus" });
-const larger = sends(zoomIn, { label: t.zoomIn, icon: "add" });
+const smaller = controlFor(zoomOut, { label: t.zoomOut, icon: "minus" });
+const larger = controlFor(zoomIn, { label: t.zoomIn, icon: "add" });
 
 /** The status bar's control for the zoom. */
 export function ZoomControl() {

@@ -78,12 +78,12 @@ test("Page Down also works while people are typing in a cell", () => {
   expect(resolveGridShortcut(press("PageDown"), { ...AT_GRID, cellEditing: true, isMac: false })).toBe("page-row:1");
 });
 
-test("a device that sends no code is understood by its key", () => {
+test("a shortcut is recognised by its character if the keyboard sends no key code", () => {
   const bare = { ...NOTHING_HELD, key: "g", ctrlKey: true };
   expect(resolveGridShortcut(bare, { ...AT_GRID, isMac: false })).toBe("goto-open");
 });
 
-test("the ribbon folds", () => {
+test("shortcuts collapse the ribbon", () => {
   expect(ribbonShortcut(press("Ctrl+F1"), false)).toBe("toggle");
   expect(ribbonShortcut(press("Ctrl+Alt+KeyK"), false)).toBe("compact");
   expect(ribbonShortcut(press("Cmd+Alt+KeyR"), true)).toBe("toggle");

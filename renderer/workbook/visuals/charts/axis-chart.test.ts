@@ -49,7 +49,7 @@ test.each([
   },
   { what: "a new combination", chartTypes: ["barChart", "lineChart"], series: [price, pieces] },
   { what: "lines on both", chartTypes: ["lineChart"], series: [price, { ...pieces, onSecondaryAxis: true }] },
-])("each value axis measures its own series: $what", ({ chartTypes, series }) => {
+])("each value axis has the scale of its own series: $what", ({ chartTypes, series }) => {
   expect(endsOf({ chartTypes, series })).toEqual([80, 800]);
 });
 
@@ -68,7 +68,7 @@ test("both value axes have their titles, each on its side", () => {
 });
 
 test.each([false, true])(
-  "the first category of horizontal bars is where the chart has it: reversed %s",
+  "the first category of horizontal bars is at the bottom, or at the top if reversed: %s",
   (isReversed) => {
     const bars = { chartTypes: ["barChart"], barDirection: "bar", series: [price], categoriesReversed: isReversed };
     const heightOf = (name: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${name}<`).exec(drawingOf(bars))?.[1]);
@@ -76,7 +76,7 @@ test.each([false, true])(
   },
 );
 
-test("a table of data has each figure below its category, in the row of its series", () => {
+test("a chart's data table has each value below its category, in the row of its series", () => {
   const drawn = drawingOf({ chartTypes: ["barChart"], series: [price, pieces], dataTable: { hasKeys: true } });
   const table = drawn.slice(drawn.indexOf("chart-data-table"));
   const placeOf = (text: string) =>
@@ -85,7 +85,7 @@ test("a table of data has each figure below its category, in the row of its seri
   expect(placeOf("60")).toEqual([placeOf("Jan")[0], placeOf("Price")[1]]);
 });
 
-test("the areas of bubbles are as their sizes", () => {
+test("the areas of bubbles are proportional to their values", () => {
   const sized = { ...price, furtherValues: [[9], [40, 10]], bubbleSizes: 1 };
   const bubbles = drawingOf({ chartTypes: ["bubbleChart"], series: [sized] }).matchAll(/<circle[^>]* r="([\d.]+)"/g);
   const [large = 0, small = 0] = Array.from(bubbles, ([, radius]) => Number(radius));
@@ -111,7 +111,7 @@ test.each([
   { grouping: "clustered", min: 1, max: 1.5 },
   { grouping: "clustered", dataLabelPosition: "inside-end", min: 0.6, max: 1 },
   { grouping: "clustered", dataLabelPosition: "center", min: 0.4, max: 0.6 },
-] as const)("figures stand at their bars, and no bar covers them: $grouping $dataLabelPosition", (given) => {
+] as const)("data labels are at their bars, and not covered by others: $grouping $dataLabelPosition", (given) => {
   const { min, max, ...looks } = given;
   const series = [
     { ...price, pointColors: [{ index: 1, color: "#00ff00" }] },
@@ -126,7 +126,7 @@ test.each([
   }
 });
 
-test("figures stand at the points of a line, even where it is stacked", () => {
+test("data labels are at the points of a line, also if it is stacked", () => {
   const looks = { grouping: "stacked", dataLabels: "value" } as const;
   const heights = (["center", "outside-end"] as const).map((dataLabelPosition) => {
     const drawn = drawingOf({ chartTypes: ["lineChart"], series: [price], ...looks, dataLabelPosition });
@@ -141,7 +141,7 @@ test("a radar chart is filled where its file says so", () => {
   expect([fillsOf("filled"), fillsOf("marker")]).toEqual([true, false]);
 });
 
-test("a series may have other figures than its chart, or none", () => {
+test("a series can have other data labels than its chart, or none", () => {
   const series = [
     { ...price, labels: { dataLabels: "none" as const } },
     { ...pieces, labels: { dataLabels: "value" as const, dataLabelFormat: "0.0" } },
@@ -183,7 +183,7 @@ test.each(
   }
 });
 
-test("each axis of scattered points shows numbers as their own cells do", () => {
+test("each axis of a scatter chart has the number format of its own cells", () => {
   const years = ["10", "20", "30"];
   const drawn = drawingOf({
     chartTypes: ["scatterChart"],
@@ -193,7 +193,7 @@ test("each axis of scattered points shows numbers as their own cells do", () => 
   expect(texts).toEqual(expect.arrayContaining(["2.0%", ...years]));
 });
 
-test("prices of stocks are lines from the lowest to the highest of a day, and boxes from its first to its last", () => {
+test("a stock chart has a line from low to high, and a box from open to close", () => {
   const days = ["Mon", "Tue"];
   const line = (name: string, values: number[]) => ({ name, values, categories: days, lineColor: "none" });
   const series = [line("Open", [20, 50]), line("High", [80, 70]), line("Low", [10, 30]), line("Close", [60, 40])];

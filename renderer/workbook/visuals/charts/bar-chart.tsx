@@ -8,7 +8,7 @@ import { DataLabels, positionAtBars } from "./data-labels.tsx";
 import { axisFormat, isSelected, partOf } from "./drawing-context.ts";
 import { ErrorBars, errorsOf } from "./error-bars.tsx";
 import { InPlot } from "./in-plot.tsx";
-import { acrossOf, plotFrame } from "./plot-frame.ts";
+import { plotFrame, xOfValue } from "./plot-frame.ts";
 import { stackValues } from "./stacking.ts";
 import { cutText, textWidth } from "./texts.ts";
 import { TrendLine } from "./trend-line.tsx";
@@ -31,7 +31,7 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
   const frame = plotFrame(chart, width, height, legendNames, Math.min(maxOf(texts.map(textWidth), 0), width / 3));
   const slot = (frame.bottom - frame.top) / texts.length;
   const stride = Math.max(1, Math.ceil(13 / slot));
-  const xOf = (value: number) => clamp(acrossOf(value, scale, frame), frame.left, frame.right);
+  const xOf = (value: number) => clamp(xOfValue(value, scale, frame), frame.left, frame.right);
   const centerOf = (at: number) =>
     chart.categoriesReversed ? frame.top + (at + 0.5) * slot : frame.bottom - (at + 0.5) * slot;
   const placeOf = (index: number) =>
@@ -109,12 +109,12 @@ export function BarChart({ chart, width, height, palette, legendNames, selected 
             <Fragment key={index}>
               <TrendLine
                 series={one}
-                pointAt={(place, value) => [acrossOf(value, scale, frame), centerOf(place - 1)]}
+                pointAt={(place, value) => [xOfValue(value, scale, frame), centerOf(place - 1)]}
                 color={seriesColor(one, palette, index)}
               />
               <ErrorBars
                 errors={errors[index]}
-                pointAt={(at, value) => [acrossOf(value, scale, frame), centerOf(at) + offset + thickness / 2]}
+                pointAt={(at, value) => [xOfValue(value, scale, frame), centerOf(at) + offset + thickness / 2]}
                 isHorizontal
               />
             </Fragment>

@@ -32,11 +32,11 @@ test.each([
   { what: "over a list that fills the window and is selected", data: "A1:Z4000", at: "M1" },
   { what: "half out of sight, below a list that is too high for it", data: "A1:P20", at: "A22" },
   { what: "clear of another chart", data: "A1:D8", taken: ["F1:M15"], at: "A17" },
-])("a new chart stands $what", ({ data, filled, taken, at }) => {
+])("a new chart is placed $what", ({ data, filled, taken, at }) => {
   expect(place(data, filled, taken)).toMatchObject(cell(at));
 });
 
-test("a chart stays in the window that people have scrolled, and off the objects there", () => {
+test("a new chart is placed in the visible part of the sheet, beside other objects", () => {
   const seen = { ...SEEN, left: 640, top: 20_010 };
   const box = place("A1:C3000", "A1:C3000", ["K1001:R1015"], seen) ?? expect.fail();
   expect(box.left).toBeGreaterThanOrEqual(seen.left);

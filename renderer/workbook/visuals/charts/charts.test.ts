@@ -30,7 +30,7 @@ test.each([
   expect(scaleValueAxisFromExtent(largest, {}, smallest).ticks).toEqual(ticks);
 });
 
-test("an axis from left to right has fewer steps where its figures are wide", () => {
+test("a horizontal axis has fewer labels if its numbers are wide", () => {
   const ticks = [-10, -5, 0, 5, 10, 15, 20];
   const millions = (value: number) => `${value},000,000`;
   expect(ticksWithRoom(ticks, 300, String)).toEqual(ticks);
@@ -50,7 +50,7 @@ test("small slices are labelled outside, and the smallest not at all", () => {
   expect(outside?.leader).toHaveLength(3);
 });
 
-test("labels outside keep their distance", () => {
+test("labels outside a pie don't overlap", () => {
   const labels = placePieLabels([80, 1, 1, 1, 17], [], 100, "value", "outside-end", PIE, String);
   const onLeft = labels.filter(({ anchor }) => anchor === "end").map(({ y }) => y);
   for (const [at, y] of onLeft.entries()) if (at > 0) expect(y - (onLeft[at - 1] ?? 0)).toBeGreaterThanOrEqual(15);
@@ -64,7 +64,7 @@ test.each([
   { categories: ["Jan.", "feb", "March"], expected: true },
   { categories: ["2024-01-05", "2024年2月", "3/5/2024"], expected: true },
   { categories: ["a-b", "c-d", "e-f"], expected: false },
-])("$categories are times: $expected", ({ categories, expected }) => {
+])("$categories are recognised as dates: $expected", ({ categories, expected }) => {
   expect(isTimeLikeCategories(categories)).toBe(expected);
 });
 
@@ -115,7 +115,7 @@ test.each([
   { kind: "exp", lawOf: (x: number) => 4 * 1.5 ** (x - 2020) },
   { kind: "log", lawOf: (x: number) => 9 - 2 * Math.log(x) },
   { kind: "power", trend: { backward: 1 }, lawOf: (x: number) => 6 * x ** 1.5 },
-])("a $kind trend runs through points that obey its law, and on as far as wanted", ({ kind, trend, lawOf }) => {
+])("a $kind trendline matches points of its own function, and is extended as requested", ({ kind, trend, lawOf }) => {
   const curve = trendCurve(
     YEARS.map((x) => [x, lawOf(x)]),
     kind,
@@ -139,7 +139,7 @@ test.each([
   { what: "below one", values: [0.02, 5], options: {}, ticks: [0.01, 0.1, 1, 10] },
   { what: "from its own bound", values: [8, 70], options: { min: 5, max: 100 }, ticks: [5, 50] },
   { what: "in long steps", values: [1e14], options: {}, ticks: Array.from({ length: 8 }, (_, at) => 100 ** at) },
-])("a logarithmic axis has its powers at even distances: $what", ({ values, options, ticks }) => {
+])("a logarithmic axis has equal steps between powers: $what", ({ values, options, ticks }) => {
   const scale = scaleAround(values, { ...options, logBase: 10 });
   expect(scale.ticks).toEqual(ticks);
   const [first = 0, second = 0, third = second] = ticks.map((tick) => shareOf(tick, scale));
@@ -156,7 +156,7 @@ test("a reversed axis begins with its largest value", () => {
 test.each([
   { what: "dates", values: [45_300, 45_551], ticks: [45_300, 45_350, 45_400, 45_450, 45_500, 45_550, 45_600] },
   { what: "wide apart", values: [3, 20], ticks: [0, 5, 10, 15, 20] },
-])("the axis of points begins near them, or at zero: $what", ({ values, ticks }) => {
+])("the axis of a scatter chart begins near the values, or at zero: $what", ({ values, ticks }) => {
   expect(scaleNearValues(values, {}).ticks).toEqual(ticks);
 });
 
@@ -172,7 +172,7 @@ test.each([
   expect(found.map((span) => span && [span.from, span.to])).toEqual(spans);
 });
 
-test("a line breaks off at empty cells, and runs past those that are not available", () => {
+test("a line is interrupted at empty cells, but not at #N/A", () => {
   expect(unbroken([null, 1, "#N/A", 3, null, null, 0], (at) => at)).toEqual([[1, 3], [6]]);
 });
 
@@ -182,7 +182,7 @@ test.each([
   { text: "13-Jan-26", lines: ["13-Jan-26"] },
   { text: "华东区域销售部", lines: ["华东区域销", "售部"] },
   { text: "7-Eleven店", lines: ["7-Ele", "ven店"] },
-])("$text beside others has the room that it needs", ({ text, lines }) => {
+])("the category label $text is wrapped, and has enough space", ({ text, lines }) => {
   const slot = 30;
   expect(splitCategory(text, slot)).toEqual(lines);
   expect(labelStride([text], slot) * slot).toBeGreaterThan(lines.length === 1 ? 6 * text.length : 35);

@@ -70,6 +70,6 @@ export function heightOf(value: number, scale: Scale, { bottom, top }: PlotFrame
 }
 
 /** The horizontal position of a value in the plot. */
-export function acrossOf(value: number, scale: Scale, { left, right }: PlotFrame): number {
+export function xOfValue(value: number, scale: Scale, { left, right }: PlotFrame): number {
   return left + shareOf(value, scale) * (right - left);
 }

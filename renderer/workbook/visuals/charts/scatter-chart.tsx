@@ -11,7 +11,7 @@ import { axisFormat, isSelected, partOf } from "./drawing-context.ts";
 import { ErrorBars, errorSpans } from "./error-bars.tsx";
 import { numbersIn, unbroken } from "./gaps.ts";
 import { InPlot } from "./in-plot.tsx";
-import { acrossOf, heightOf, type PlotFrame, plotFrame } from "./plot-frame.ts";
+import { heightOf, type PlotFrame, plotFrame, xOfValue } from "./plot-frame.ts";
 import { endsOf } from "./stacking.ts";
 import { textWidth } from "./texts.ts";
 import { trendReach } from "./trend-curve.ts";
@@ -78,7 +78,7 @@ export function ScatterChart({ chart, width, height, palette, legendNames, selec
     0,
   );
   const frame = plotFrame(chart, width, height, legendNames, tickWidth);
-  const xOf = (value: number) => acrossOf(value, across, frame);
+  const xOf = (value: number) => xOfValue(value, across, frame);
   const yOf = (value: number) => heightOf(value, up, frame);
   const radii = radiiOf(chart, frame);
   const hasLines = /line|smooth/i.test(chart.scatterStyle ?? "");

@@ -2,7 +2,7 @@
 import { maxOf } from "../../../../shared/index.ts";
 import type { AxisScale } from "./axis-scale.ts";
 import { partOf } from "./drawing-context.ts";
-import { acrossOf, heightOf, type PlotFrame } from "./plot-frame.ts";
+import { heightOf, type PlotFrame, xOfValue } from "./plot-frame.ts";
 import { textWidth } from "./texts.ts";
 
 const GRID_COLOR = "#e3e3e3";
@@ -83,7 +83,7 @@ export function HorizontalValueAxis({ scale, frame, format, gridlines = true, hi
   return (
     <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>
       {ticks.map((tick, at) => {
-        const x = acrossOf(tick, scale, frame);
+        const x = xOfValue(tick, scale, frame);
         return (
           <g key={tick}>
             {(gridlines || at === 0) && (

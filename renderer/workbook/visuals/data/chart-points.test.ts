@@ -8,7 +8,7 @@ import { levelsOf, readPoints } from "./chart-points.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a received pivot chart leaves out the totals that stand among its cells", async () => {
+test("a file's pivot chart doesn't show the totals among its cells", async () => {
   const source = await openForAgents(smallWorkbook([{}, {}]));
   const sales = [
     ["Region", "Item", "Units"],

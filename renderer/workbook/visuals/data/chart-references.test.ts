@@ -97,39 +97,39 @@ const BEFORE = both("Data!B2:B3,Data!A2:A3,Data!B1");
 
 const STEPS = [
   {
-    what: "takes in a record that joins its table",
+    what: "includes a new record of its table",
     after: "Data!B2:B4,Data!A2:A4,Data!B1",
     act: async ({ sheet }) => void sheet.getRange("A4:B4").setValues([["July", 7]]),
   },
   {
-    what: "goes with cells that are cut and pasted",
+    what: "refers to the new places of moved cells",
     after: "Data!E3:E4,Data!D3:D4,Data!E2",
     act: ({ runtime }) =>
       runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area("A1:B3"), toRange: area("D2:E4") }),
   },
   {
-    what: "goes with them to another sheet",
+    what: "refers to cells that are moved to another sheet",
     after: "Other!B2:B3,Other!A2:A3,Other!B1",
     act: toOtherSheet,
   },
   {
-    what: "stays when only some of them go",
+    what: "keeps its range when only some of the cells are moved",
     after: "Data!B2:B3,Data!A2:A3,Data!B1",
     act: ({ runtime }) =>
       runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area("A3:B3"), toRange: area("D3:E3") }),
   },
   {
-    what: "takes in cells that are put in between",
+    what: "includes cells that are inserted in its range",
     after: "Data!B2:B4,Data!A2:A4,Data!B1",
     act: ({ runtime }) => runtime.api.executeCommand(InsertRangeMoveDownCommand.id, { range: area("A3:B3") }),
   },
   {
-    what: "keeps the place of a column that is deleted",
+    what: "has #REF! in place of a deleted column",
     after: "Data!#REF!,Data!A2:A3,Data!#REF!",
     act: async ({ sheet }) => void sheet.deleteColumns(1, 1),
   },
   {
-    what: "loses its last record",
+    what: "excludes a deleted last record",
     after: "Data!B2:B2,Data!A2:A2,Data!B1",
     act: async ({ sheet }) => void sheet.deleteRows(2, 1),
   },
@@ -139,7 +139,7 @@ const STEPS = [
   act: (book: Awaited<ReturnType<typeof openCharts>>) => Promise<unknown>;
 }[];
 
-test.each(STEPS)("a chart $what, in one step and in the file", async ({ after, act }) => {
+test.each(STEPS)("a chart $what, with a single undo step and in the file", async ({ after, act }) => {
   const book = await openCharts();
   expect(book.shown()).toEqual(BEFORE);
   await act(book);
@@ -157,7 +157,7 @@ test.each(STEPS)("a chart $what, in one step and in the file", async ({ after, a
   book.runtime.univer.dispose();
 });
 
-test("a chart draws from a sheet again that comes back after a save without it", async () => {
+test("a chart refers to a sheet again whose saved removal is undone", async () => {
   const book = await openCharts();
   await toOtherSheet(book);
   const before = both("Other!B2:B3,Other!A2:A3,Other!B1");

@@ -17,7 +17,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const corner = { fromRowOffset: 0, fromColumnOffset: 0, toRowOffset: 0, toColumnOffset: 0 };
 
-test("a chart of the file follows the cells that were chosen for it, also once it is saved", async () => {
+test("a file's chart is updated with newly chosen cells, also after a save", async () => {
   const series = [{ name: "a", nameRef: "Sheet1!$A$1", values: [1, 2], valuesRef: "Sheet1!$A$2:$A$3", categories: [] }];
   const chart = {
     sheetId: "sheet-1",
@@ -92,7 +92,7 @@ test("a chart loses the points of a deleted column, with their categories", asyn
   runtime.univer.dispose();
 });
 
-test("a save renews the copies that the file keeps of a chart's cells, where these have changed", async () => {
+test("a save updates the stored values of charts whose cells have changed", async () => {
   const chartOf = (sheetName: string, values: number[]) => {
     const series = [{ name: "a", values, valuesRef: `${sheetName}!$A$1:$A$3`, categories: [] }];
     const anchor = { ...corner, fromRow: 9, fromColumn: 1, toRow: 19, toColumn: 4 };
@@ -116,7 +116,7 @@ test("a save renews the copies that the file keeps of a chart's cells, where the
   book.runtime.univer.dispose();
 });
 
-test("a chart shows names in two columns and the format of its numbers, also when they change, and in the file", async () => {
+test("a chart shows categories in two levels and its cells' number format, also after changes and in the file", async () => {
   const text = (address: string, value: string) => `<c r="${address}" t="str"><v>${value}</v></c>`;
   const lines = [
     ["Sales", "Travel", 5],

@@ -78,7 +78,7 @@ test.each([
     next: "A2:B4",
     after: [series("a", "", "B2:B4", "A2:A4")],
   },
-])("one range stands for $what", async ({ before, range, next, after }) => {
+])("a chart's range is shown and can be changed with $what", async ({ before, range, next, after }) => {
   expect(wholeRange(view, before)).toBe(range.split(",").map(reference).join(","));
   const found = await seriesInRange(view, CHART, next, before);
   expect(found.map(({ was: _, ...one }) => one)).toEqual(after);

@@ -106,7 +106,7 @@ export function deleteVisual(view: ViewContext, visual: VisualObject): void {
 }
 
 /** Restores a visual of the file that was removed since the last save. */
-export function bringBack(view: ViewContext, visual: VisualObject, anchor: DrawingAnchor): void {
+export function restoreVisual(view: ViewContext, visual: VisualObject, anchor: DrawingAnchor): void {
   changeVisual(view, visual, ({ editJournal }) => mergeVisualEdit(editJournal, visual, { remove: false, anchor }));
 }
 

@@ -45,7 +45,7 @@ test("typed text is escaped", () => {
   expect(equationToMathml("<b>")).not.toContain("<b>");
 });
 
-test("numbers stay whole and letters stand alone", () => {
+test("numbers are one token, and letters are separate ones", () => {
   expect(mathmlTokens("3.14x (")).toBe('<mn>3.14</mn><mi>x</mi><mo stretchy="false">(</mo>');
   expect(mathmlTokens("sin", true)).toBe("<mi>sin</mi>");
 });

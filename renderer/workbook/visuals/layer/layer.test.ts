@@ -31,7 +31,7 @@ test("an object with its own size keeps it if columns are hidden", () => {
   expect(boxOfVisual(collapsed, sized)).toEqual({ left: 60, top: 25, width: 100, height: 60 });
 });
 
-test("an offset beyond its cell ends with the cell", () => {
+test("an offset that is larger than its cell is limited to the cell", () => {
   const anchor = { ...anchorOfBox(LINES, { left: 0, top: 0, width: 10, height: 10 }), toColumnOffset: 900 * EMU };
   expect(boxOfAnchor(LINES, anchor).width).toBe(60);
 });
@@ -47,7 +47,7 @@ test.each([
   { what: "a corner past the other", by: drag("w", 500, 0), ratio: false, box: { ...BOX, left: 172, width: 8 } },
 ])("dragging $what", ({ by, ratio, box }) => expect(draggedBox(BOX, by, ratio)).toEqual(box));
 
-test("on a sheet that runs to the left, a drag to the right goes towards the first column", () => {
+test("on a right-to-left sheet, dragging to the right moves an object towards the first column", () => {
   expect(draggedBox(BOX, mirroredDrag(drag("e", 20, 0)), false)).toEqual({ ...BOX, left: 80, width: 100 });
   expect(draggedBox(BOX, { ...mirroredDrag(drag("e", 20, 5)), mode: "move" }, false)).toMatchObject({
     left: 80,
@@ -55,7 +55,7 @@ test("on a sheet that runs to the left, a drag to the right goes towards the fir
   });
 });
 
-test("a gap breaks a line, and bars stand on either side of the middle", () => {
+test("a sparkline is interrupted at empty cells, and its columns are above and below zero", () => {
   const lines = sparklineStretches([3, null, 5, 4]).map((points) => points.split(" ").length);
   expect(lines).toEqual([1, 2]);
   expect(sparklineBars([-2, 4], "column")).toMatchObject([

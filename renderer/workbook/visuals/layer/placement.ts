@@ -42,7 +42,6 @@ export function boxOfVisual(lines: SheetLines, { anchor, ownSize }: Placed): Box
   return ownSize ? { ...box, width: ownSize.width / EMU_PER_PX, height: ownSize.height / EMU_PER_PX } : box;
 }
 
-/** The cells that a visual covers at present. */
 export function coveredCells(lines: SheetLines, visual: Placed): DrawingAnchor {
   return visual.ownSize ? anchorOfBox(lines, boxOfVisual(lines, visual)) : visual.anchor;
 }

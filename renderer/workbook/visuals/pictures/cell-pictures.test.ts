@@ -9,7 +9,7 @@ const PICTURES = [7, 8].map(
     `<cellImage><pic><nvPicPr><cNvPr name="ID_${id}"/></nvPicPr><blipFill><blip r:embed="rId1"/></blipFill></pic></cellImage>`,
 );
 
-test("pictures in cells go where the formulas go that name them", async () => {
+test("pictures in cells move with the formulas that name them", async () => {
   const cells = [7, 8].map(
     (id, at) =>
       `<row r="${at + 1}"><c r="A${at + 1}" t="str"><f>_xlfn.DISPIMG("ID_${id}",1)</f><v>=DISPIMG("ID_${id}",1)</v></c></row>`,

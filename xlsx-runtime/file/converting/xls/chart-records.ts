@@ -1,6 +1,6 @@
 /** Reads charts, as far as the newer format supports them. */
 import { rgbToHex } from "../../../../ooxml/drawing/portable.ts";
-import { compact, unlessBroken } from "../../../../shared/index.ts";
+import { compact, readIfComplete } from "../../../../shared/index.ts";
 import type { ChartSeries } from "../../../book/index.ts";
 import type { PlotKind } from "../../saving/drawings/chart-markup.ts";
 import { type FormulaNames, formulaText } from "./formulas.ts";
@@ -190,7 +190,7 @@ function boundsOf(axis: ChartNode | undefined): OldChart["valueAxis"] {
 /** Reads a chart. Undefined for the few kinds that the newer format doesn't have, such as surfaces. */
 export function readChart(stream: Uint8Array, start: number, names: FormulaNames): OldChart | undefined {
   const nodes = treeOf(stream, start);
-  const series = [...all(nodes, CHART.series)].flatMap((node) => unlessBroken(() => readSeries(node, names)) ?? []);
+  const series = [...all(nodes, CHART.series)].flatMap((node) => readIfComplete(() => readSeries(node, names)) ?? []);
   const groups = [...all(nodes, CHART.axes)].flatMap((axes) => {
     const isSecondary = new Fields(axes.data).u16() === 1;
     return own(axes, CHART.group).map((node) => ({ node, isSecondary }));

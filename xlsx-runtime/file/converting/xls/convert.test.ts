@@ -315,7 +315,7 @@ it("carries macros along, unless they are broken", async () => {
   expect(broken.book.file.hasMacros).toBeUndefined();
 });
 
-it("places what is in groups, and keeps outlines, arrows and drawn letters", async () => {
+it("places shapes in groups, and keeps freeforms, arrows and WordArt", async () => {
   const kind = (number: number, flags = 0xa00) => art(0xf00a, number, [4, 1025], [4, flags]);
   const within = (...edges: readonly number[]) => art(0xf00f, 0, ...edges.map((edge) => [4, edge] as const));
   const anchor = art(0xf010, 0, 0, 1, 0, 2, 0, 5, 0, 10, 0);

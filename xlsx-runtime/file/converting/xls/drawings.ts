@@ -1,5 +1,5 @@
 /** Reads pictures, shapes, controls and notes from the drawing layer and the records that belong to it. */
-import { compact, unlessBroken } from "../../../../shared/index.ts";
+import { compact, readIfComplete } from "../../../../shared/index.ts";
 import type { Worksheet } from "../../../book/index.ts";
 import type { Globals } from "./globals.ts";
 import { type Corners, sheetGrid } from "./grid.ts";
@@ -78,7 +78,7 @@ export class DrawingRecords {
     const notes = new Map<number, ObjectText>();
     const placedCharts: PlacedChart[] = [];
     const [objects, texts, charts] = [this.#objects.values(), this.#texts.values(), this.#charts.values()];
-    unlessBroken(() => {
+    readIfComplete(() => {
       for (const placed of shapesOf(joinedBytes(this.#layer), grid)) {
         const object = placed.hasObject ? objects.next().value : undefined;
         const text = placed.hasText ? texts.next().value : undefined;
@@ -87,7 +87,7 @@ export class DrawingRecords {
         } else if (object?.kind === CHART) {
           const start = charts.next().value;
           if (start !== undefined && placed.corners) placedCharts.push({ start, corners: placed.corners });
-        } else if (object) unlessBroken(() => this.#addObject(sheet, placed, object, text, pictures));
+        } else if (object) readIfComplete(() => this.#addObject(sheet, placed, object, text, pictures));
       }
     });
     for (const { row, column, object, author, visible } of this.#notes) {

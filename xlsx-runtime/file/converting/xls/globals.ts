@@ -1,5 +1,5 @@
 /** Reads the records before the sheets. */
-import { unlessBroken } from "../../../../shared/index.ts";
+import { readIfComplete } from "../../../../shared/index.ts";
 import type { CellFont, CellStyle, DefinedName, RichTextRun } from "../../../book/index.ts";
 import { sheetPrefix } from "../../../formulas/index.ts";
 import { readCellFormat, withExactColors } from "./cell-formats.ts";
@@ -169,19 +169,19 @@ export function readGlobals(stream: Uint8Array): Globals {
     ],
   ]);
   for (const record of recordsFrom(stream, 0))
-    unlessBroken(() => readers.get(record.type)?.(new Fields(record.data), record));
+    readIfComplete(() => readers.get(record.type)?.(new Fields(record.data), record));
 
   // The palette can follow after the fonts that use its colours.
-  for (const data of fontRecords) fonts.push(unlessBroken(() => readFont(new Fields(data), colors)) ?? {});
+  for (const data of fontRecords) fonts.push(readIfComplete(() => readFont(new Fields(data), colors)) ?? {});
   const fontOf = (index: number) => fontAt(fonts, index);
   const numberFormatAt = (id: number) =>
     id < STANDARD_FORMATS && !isCurrency(id) ? id : (numberFormats.get(id) ?? id);
   const defaultFont = fontOf(0);
   const styles = cellFormats.map((data, index) => {
     const style =
-      unlessBroken(() => readCellFormat(new Fields(data), { colors, fontAt: fontOf, numberFormatAt })) ?? {};
+      readIfComplete(() => readCellFormat(new Fields(data), { colors, fontAt: fontOf, numberFormatAt })) ?? {};
     const exact = exactColors.get(index);
-    const full = (exact && unlessBroken(() => withExactColors(style, new Fields(exact).skip(16), colors))) ?? style;
+    const full = (exact && readIfComplete(() => withExactColors(style, new Fields(exact).skip(16), colors))) ?? style;
     const { font, ...others } = full;
     return font === defaultFont && Object.keys(others).length === 0 ? undefined : full;
   });
@@ -196,7 +196,7 @@ export function readGlobals(stream: Uint8Array): Globals {
     colors,
     fontAt: fontOf,
     styles,
-    richTexts: (shared && unlessBroken(() => readRichTexts(shared, fontOf))) ?? new Map(),
+    richTexts: (shared && readIfComplete(() => readRichTexts(shared, fontOf))) ?? new Map(),
     renamed: nameFreer(names.map(({ name }) => name)),
     definedNames: definedNamesOf(names, sheets, formulaNames),
     activeTab,

@@ -2,7 +2,7 @@
  * Reads the records that belong to the drawing layer. They contain the types of objects, their texts, and the cells
  * linked to controls.
  */
-import { compact, unlessBroken } from "../../../../shared/index.ts";
+import { compact, readIfComplete } from "../../../../shared/index.ts";
 import type { CellFont, FormControl, RichTextRun } from "../../../book/index.ts";
 import { formulaText } from "./formulas.ts";
 import type { Globals } from "./globals.ts";
@@ -65,7 +65,7 @@ function readControl(fields: Fields, controlType: string, globals: Globals): Par
     if (type === 0) break;
     // The size of this last record is invalid and ignored.
     const part = new Fields(fields.take(type === LIST ? fields.left : Math.min(size, fields.left)));
-    const more = unlessBroken((): Partial<FormControl> => {
+    const more = readIfComplete((): Partial<FormControl> => {
       if (type === LIST) return readList(part, controlType, globals);
       if (type === MACRO) return compact({ macro: readLink(part, globals) });
       if (type === SCROLL_LINK || type === CHECK_LINK) return compact({ linkedCell: readLink(part, globals) });

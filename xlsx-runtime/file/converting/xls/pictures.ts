@@ -1,6 +1,6 @@
 /** Extracts the pictures of a workbook as separate files. */
 import { inflateSync } from "node:zlib";
-import { EMU_PER_PX, MIB, unlessBroken } from "../../../../shared/index.ts";
+import { EMU_PER_PX, MIB, readIfComplete } from "../../../../shared/index.ts";
 import { ART, type ArtRecord, artRecords, deepArtRecords } from "./office-art.ts";
 import { Fields, joinedBytes } from "./records.ts";
 
@@ -83,5 +83,5 @@ function readPicture(entry: ArtRecord): StoredPicture | undefined {
 /** The pictures by the numbers with which shapes refer to them, from 1. Unsupported ones are undefined. */
 export function readPictures(group: readonly Uint8Array[]): readonly (StoredPicture | undefined)[] {
   const entries = [...deepArtRecords(joinedBytes(group), ART.pictureEntry)];
-  return [undefined, ...entries.map((entry) => unlessBroken(() => readPicture(entry)))];
+  return [undefined, ...entries.map((entry) => readIfComplete(() => readPicture(entry)))];
 }

@@ -1,5 +1,5 @@
 import type { CellObject, WorkSheet } from "@e965/xlsx";
-import { unlessBroken } from "../../../../shared/index.ts";
+import { readIfComplete } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import type { CellStyle, Worksheet } from "../../../book/index.ts";
 import { linkOf, modelCell, readCells } from "./cells.ts";
@@ -49,7 +49,7 @@ export function fillSheet(
   let lacksResults = false;
   for (const record of recordsFrom(records.stream, records.start)) {
     lacksResults ||= lacksResult(record);
-    unlessBroken(() => {
+    readIfComplete(() => {
       if (readCells(record, addCell) || drawings.take(record)) return;
       READERS.get(record.type)?.(new Fields(record.data), sheet, globals);
     });

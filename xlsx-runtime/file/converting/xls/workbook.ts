@@ -1,6 +1,6 @@
 /** Creates the model of a workbook. Its formats come from the records, and its values and formulas from a parser. */
 import type { WorkBook, WorkSheet } from "@e965/xlsx";
-import { compact, unlessBroken, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, readIfComplete, unlessEmpty } from "../../../../shared/index.ts";
 import { type CalcSettings, type CustomProperty, type VbaProject, Workbook } from "../../../book/index.ts";
 import { chartPart } from "./chart-parts.ts";
 import { readChart } from "./chart-records.ts";
@@ -46,7 +46,7 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
   });
   // The charts copy values from cells, which may be on later sheets.
   for (const { sheet, start, corners } of charts) {
-    const chart = unlessBroken(() => readChart(stream, start, globals));
+    const chart = readIfComplete(() => readChart(stream, start, globals));
     if (!chart) continue;
     const series = chart.plots.flatMap((plot) => plot.series);
     sheet.charts.push({ series, xml: chartPart(workbook, chart), ...corners });
@@ -86,7 +86,7 @@ function readCalculation(
       found.set(type, new Fields(data));
     }
   }
-  return unlessBroken(() => {
+  return readIfComplete(() => {
     const calculatedBy = found.get(BIFF.calculatedBy)?.skip(4).u32() ?? 0;
     const iterates = found.get(BIFF.iterates)?.u16() === 1;
     return unlessEmpty({

@@ -134,12 +134,12 @@ function membersOf(group: XmlElement, outer: Box, drawing: Drawing): Framed[] {
       width,
       height,
     };
-    return framed(member, frame, drawing).map((one) => posedWithGroup(one, outer, pose));
+    return framed(member, frame, drawing).map((one) => transformedWithGroup(one, outer, pose));
   });
 }
 
 /** Members of a group are mirrored first, and then rotated around its centre. */
-function posedWithGroup({ content, frame }: Framed, group: Box, pose: Partial<Content>): Framed {
+function transformedWithGroup({ content, frame }: Framed, group: Box, pose: Partial<Content>): Framed {
   const { flipH = false, flipV = false, rotation = 0 } = pose;
   const [centreX, centreY] = [group.x + group.width / 2, group.y + group.height / 2];
   const x = (frame.x + frame.width / 2 - centreX) * (flipH ? -1 : 1);

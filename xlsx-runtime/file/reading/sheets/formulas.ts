@@ -35,7 +35,7 @@ export function* formulaCells(xml: SheetXml, context: CellContext): Generator<St
 }
 
 /** Whether a result is missing. Some programs write formulas without results, or with a zero for each. */
-export function awaitsResult(
+export function isResultMissing(
   { formula, value }: Pick<WorkbookCellRecord, "formula" | "value">,
   { calculateOnLoad }: Pick<WorkbookFile, "calculateOnLoad">,
 ): boolean {
@@ -43,11 +43,11 @@ export function awaitsResult(
 }
 
 /** Whether none of the formulas has a result. In most files, reading the first formula is enough. */
-export function lackResults(sheets: Iterable<{ readonly xml: SheetXml }>, context: CellContext): boolean {
+export function areAllResultsMissing(sheets: Iterable<{ readonly xml: SheetXml }>, context: CellContext): boolean {
   let hasFormula = false;
   for (const { xml } of sheets) {
     for (const cell of formulaCells(xml, context)) {
-      if (!awaitsResult(cell, { calculateOnLoad: true })) return false;
+      if (!isResultMissing(cell, { calculateOnLoad: true })) return false;
       hasFormula = true;
     }
   }

@@ -4,7 +4,7 @@ import { smallWorkbook } from "../../../testing/small-workbook.ts";
 import { openWorkbookBytes } from "../../open.ts";
 import { saveWorkbookFile } from "../save.ts";
 
-test("a removed sheet is kept until it is in the file again, whatever the view calls it", async () => {
+test("a removed sheet is kept until it is restored in the file, also under another id", async () => {
   const opened = await openWorkbookBytes(smallWorkbook([{ name: "One" }, { name: "Two" }]), "a.xlsx");
   const [, sheet] = opened.file.sheets;
   const sheetId = sheet?.id ?? "";

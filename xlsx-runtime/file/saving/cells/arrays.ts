@@ -18,7 +18,7 @@ import { words } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 import { changeAt, finalValue, newContent } from "./changes.ts";
-import { knownToOthers, rewritten, storedFormulas } from "./formulas.ts";
+import { rewritten, storedFormulas, withFunctionPrefixes } from "./formulas.ts";
 import { type CellChange, rowsWithin } from "./row-changes.ts";
 
 const TYPE = "XLDAPR";
@@ -55,7 +55,7 @@ function settleStoredArrays(draft: Draft, sheet: DraftSheet): { spilling: Set<Ce
   const rewriteSpill = (text: string, place: CellPosition) => {
     const change = changeAt(sheet, place.row, place.column);
     const value = finalValue(draft, sheet, place.row, place.column);
-    change.content ??= { value, formula: knownToOthers(draft, rewritten(sheet, text, place)) };
+    change.content ??= { value, formula: withFunctionPrefixes(draft, rewritten(sheet, text, place)) };
     spilling.add(change);
   };
   for (const { tag, text, cell, placed } of storedFormulas(sheet)) {

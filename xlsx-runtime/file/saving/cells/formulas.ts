@@ -58,12 +58,13 @@ export function rewritten(sheet: DraftSheet, text: string, { row, column }: Cell
  */
 const needsPrefix = ({ opened }: Draft, text: string) => !opened.file.hasMacros && lacksPrefix(text);
 
-export function knownToOthers(draft: Draft, text: string): string {
+/** Adds the prefixes to a formula, unless the workbook has macros. */
+export function withFunctionPrefixes(draft: Draft, text: string): string {
   return needsPrefix(draft, text) ? storedFormula(text) : text;
 }
 
-/** Like `knownToOthers`, for a whole `f` element. */
-export function elementKnownToOthers(draft: Draft, element: string): string {
+/** Like `withFunctionPrefixes`, for a whole `f` element. */
+export function elementWithFunctionPrefixes(draft: Draft, element: string): string {
   if (!needsPrefix(draft, element)) return element;
   return element.replace(/(?<=>).*(?=<\/)/s, (written) => escapeXmlText(storedFormula(readText(written))));
 }
@@ -88,7 +89,7 @@ export function rewrittenFormulas(draft: Draft, sheet: DraftSheet): Map<number, 
     if (tag !== formula.tag || text !== formula.text)
       changed.set(
         formula.start,
-        `${tag.replace(/\s*\/?>$/, "")}>${escapeXmlText(knownToOthers(draft, text))}</${sheet.xml.prefix}f>`,
+        `${tag.replace(/\s*\/?>$/, "")}>${escapeXmlText(withFunctionPrefixes(draft, text))}</${sheet.xml.prefix}f>`,
       );
   };
   for (const formula of storedFormulas(sheet)) {
@@ -103,7 +104,7 @@ export function rewrittenFormulas(draft: Draft, sheet: DraftSheet): Map<number, 
     if (!master) continue;
     if (master.to && sheet.rewrites.length === 0) {
       const isChanged = members.some(({ to }) => to && sheet.cells.get(to.row)?.has(to.column));
-      if (isChanged) write(master, knownToOthers(draft, master.text), {});
+      if (isChanged) write(master, withFunctionPrefixes(draft, master.text), {});
       continue;
     }
     const placed = members

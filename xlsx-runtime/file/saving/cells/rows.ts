@@ -9,7 +9,7 @@ import { withPrefix } from "../draft/node.ts";
 import { columnStyles } from "../sheets/columns.ts";
 import { ByteSink } from "./byte-sink.ts";
 import { type CellMarkup, changedCellXml, storedConstant, styleAfter } from "./cell.ts";
-import { elementKnownToOthers, rewrittenFormulas } from "./formulas.ts";
+import { elementWithFunctionPrefixes, rewrittenFormulas } from "./formulas.ts";
 import type { CellChange, CellContent } from "./row-changes.ts";
 import { type CellSpan, scanCells } from "./stored-cells.ts";
 
@@ -73,7 +73,7 @@ function markupOf(
       ? text(start, stated.start) + address + text(stated.end, tagEnd)
       : patchAttrs(text(start, tagEnd), { r: address }),
     formula: formula
-      ? (formulas.get(formula.start) ?? elementKnownToOthers(draft, text(formula.start, formula.end)))
+      ? (formulas.get(formula.start) ?? elementWithFunctionPrefixes(draft, text(formula.start, formula.end)))
       : "",
     readRest: () => text(formula?.end ?? tagEnd, end).replace(/<[^<]*$/, ""),
   };

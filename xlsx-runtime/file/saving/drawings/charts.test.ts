@@ -12,7 +12,7 @@ const series = ["B", "C"].map((column, at) => ({
 }));
 const chart = { chartType: "combo", title: "", series, secondaryAxis: true } as const;
 
-test("the line of a combination can have an axis of its own, and a series without its cells is empty", async () => {
+test("the line of a combination chart can have a secondary axis, and a series whose cells are removed is empty", async () => {
   const saved = await savedAndReopened(smallWorkbook([{}]), {
     edits: [editOf("B1", 1), editOf("C1", 100)],
     visualAdditions: [{ sheetId, anchor: ANCHOR, chart }],

@@ -15,7 +15,7 @@ const UNTOUCHED =
 const TEXT = `<xdr:txBody><m:bodyPr anchor="ctr"/><m:p><m:pPr algn="ctr"/><m:r><m:rPr sz="2000" b="1"/><m:t>Old</m:t></m:r></m:p>${UNTOUCHED}<m:p><m:r><m:t>Sales: </m:t></m:r><m:r><m:rPr i="1"/><m:t>5%</m:t></m:r></m:p></xdr:txBody>`;
 const DRAWING = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:m="http://schemas.openxmlformats.org/drawingml/2006/main">${anchored(shape(2, TEXT), 1)}${anchored(shape(3, ""), 6)}</xdr:wsDr>`;
 
-test("a shape of the file gets new text and another fill, and keeps the rest of its looks", async () => {
+test("changing a shape's text and fill keeps its other formats", async () => {
   const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content: DRAWING };
   const book = await openWorkbookBytes(
     smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }]),
@@ -49,7 +49,7 @@ test("a shape of the file gets new text and another fill, and keeps the rest of 
   expect(Buffer.from(readZipSync(bytes).get(drawing.path) ?? []).toString()).toContain(UNTOUCHED);
 });
 
-test("a copy has the looks of its shape and keeps its picture, also on another sheet and when that one goes", async () => {
+test("a copied shape keeps the formats and picture fill, also on another sheet and after the original is removed", async () => {
   const fill =
     '<m:blipFill><m:blip xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:embed="rId1"/></m:blipFill>';
   const content = DRAWING.replace(/<m:gradFill>.*?<\/m:gradFill>/, fill);

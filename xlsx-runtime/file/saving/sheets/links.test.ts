@@ -15,7 +15,7 @@ const linked = smallWorkbook([
 test.each([
   ["of some cells", { A2: "new", B3: null, D9: null, E5: "other" }, "A1 old,B1 old,A2 new,B2 old,A3 old,E5 other"],
   ["of all cells", { A1: null, B1: null, A2: null, B2: null, A3: null, B3: "new", D9: null }, "B3 new"],
-])("links %s change together, and the others stay", async (_, targets, expected) => {
+])("changing the links %s keeps the other links", async (_, targets, expected) => {
   const hyperlinkEdits = Object.entries(targets).map(([address, target]) => {
     const { startRow: row, startColumn: column } = area(address);
     return { sheetId: "sheet-1", row, column, target: target && `https://${target}.example/` };

@@ -8,10 +8,10 @@ import {
   indexAfter,
   joinShifts,
   LAST_INDEX,
-  onePieceEach,
   type Shift,
   sheetsNamed,
   shiftOfOp,
+  splitShift,
 } from "../../../formulas/index.ts";
 import { rowPosition } from "../../package/index.ts";
 import { rowRecord } from "../../reading/sheets/range.ts";
@@ -173,7 +173,7 @@ export function applyStructuralOps(draft: Draft, ops: readonly WorkbookStructura
   const named = draft.sheets.flatMap((sheet) =>
     sheet.formerName === undefined ? [] : [{ from: sheet.formerName, sheet }],
   );
-  const madeBy = (sheet: DraftSheet) => sheet.shifts.flatMap(onePieceEach);
+  const madeBy = (sheet: DraftSheet) => sheet.shifts.flatMap(splitShift);
   function following(sheet: DraftSheet, made: readonly MadeShift[]): FormulaRewrite {
     const shifterOn = (own: DraftSheet | undefined) =>
       formulaShifter((qualifier) => {

@@ -39,7 +39,6 @@ export interface CategoryPlot {
   labelX(place: number): number;
   /** The major ticks, in slots from the axis's start. */
   marks: readonly number[];
-  /** The x of a mark. */
   markX(mark: number): number;
   /** A place in a category's slot, from 0 at its left to 1 at its right; by default its middle. */
   xOf(category: number, offset?: number): number;

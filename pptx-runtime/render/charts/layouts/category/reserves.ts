@@ -43,7 +43,6 @@ export interface Reserves {
   labelsInside: boolean;
   /** Whether the category labels are above the plot. */
   labelsOnTop: boolean;
-  /** The side of the value axis. */
   valueSide: AxisSide;
 }
 

@@ -6,7 +6,7 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { pointFill } from "../../defaults.ts";
 import { placedPlot, plotBetween } from "../../elements/axes.ts";
 import { areaBesideLegend, drawLegend, type Legend, measureLegend } from "../../elements/legend.ts";
-import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutside } from "./slice-labels.ts";
+import { drawSliceLabels, isLabelOutside, roomAround, type SliceLabel, sliceLabels } from "./slice-labels.ts";
 import { cutSlices, type Disc, type PieSettings, type Ring, ringWedges, type Slice, sliceColor } from "./slices.ts";
 import { drawTiltedSlices, tiltedDisc } from "./tilted-pie.ts";
 
@@ -26,7 +26,7 @@ export function layOutPie(canvas: ChartCanvas): boolean {
   const labels = pies.map(({ rings }) => rings.flatMap((ring) => sliceLabels(canvas, ring)));
   const outside = pies.flatMap((pie, at) => {
     const widest = discIn(canvas, legend, pie, []);
-    return labels[at]?.filter((item) => standsOutside(item, widest)) ?? [];
+    return labels[at]?.filter((item) => isLabelOutside(item, widest)) ?? [];
   });
   const tilted = isTilted(canvas);
   node.wedges = [];

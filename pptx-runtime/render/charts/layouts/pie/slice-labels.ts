@@ -49,7 +49,7 @@ export function roomAround(outside: readonly SliceLabel[]): { aside: number; abo
  * Tells whether a label is outside the disc. Those of a ring never are. A label that may be where it fits best stays on
  * its slice if that holds it.
  */
-export function standsOutside({ slice, ring, label, width }: SliceLabel, disc: Disc): boolean {
+export function isLabelOutside({ slice, ring, label, width }: SliceLabel, disc: Disc): boolean {
   if (ring.inner > 0) return false;
   const { place = "bestFit" } = label;
   if (place !== "bestFit") return place === "outEnd";
@@ -65,7 +65,7 @@ export function standsOutside({ slice, ring, label, width }: SliceLabel, disc: D
 }
 
 export function drawSliceLabels(canvas: ChartCanvas, labels: readonly SliceLabel[], disc: Disc): void {
-  const outside = labels.filter((item) => standsOutside(item, disc));
+  const outside = labels.filter((item) => isLabelOutside(item, disc));
   for (const item of labels) if (!outside.includes(item)) drawInnerLabel(canvas, item, disc);
   drawOuterLabels(canvas, outside, disc);
 }

@@ -9,7 +9,7 @@ import { placedPlot, plotBetween } from "../../elements/axes.ts";
 import { drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
 import { areaBesideLegend, drawLegend, type Legend, measureLegend } from "../../elements/legend.ts";
 import { categoryEntries } from "./pie-chart.ts";
-import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutside } from "./slice-labels.ts";
+import { drawSliceLabels, isLabelOutside, roomAround, type SliceLabel, sliceLabels } from "./slice-labels.ts";
 import { cutSlices, type Disc, discPoint, type Ring, ringWedges, type Slice } from "./slices.ts";
 
 /** The name of the slice that represents the parts in the second plot. */
@@ -36,8 +36,8 @@ export function layOutSplitPie(frame: ChartCanvas): boolean {
   const isBar = secondPlot.kind === "bar";
   const widest = placeDiscs(canvas, legend, secondPlot, []);
   const discs = placeDiscs(canvas, legend, secondPlot, [
-    ...labels.main.filter((item) => standsOutside(item, widest.main)),
-    ...labels.second.filter((item) => (isBar ? overflows : standsOutside)(item, widest.second)),
+    ...labels.main.filter((item) => isLabelOutside(item, widest.main)),
+    ...labels.second.filter((item) => (isBar ? overflows : isLabelOutside)(item, widest.second)),
   ]);
   canvas.node.wedges = [];
   drawPie(canvas, rings.main, discs.main, labels.main);

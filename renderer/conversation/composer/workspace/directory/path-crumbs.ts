@@ -16,7 +16,6 @@ export function isWindowsListing(listing: FolderListing | undefined): boolean {
   return [listing.current, listing.homePath].some(isWindowsAbsolutePath) || Array.isArray(listing.drives);
 }
 
-/** Extends the path step by step by one name. */
 function stepsFrom(base: string, names: readonly string[], separator: string): PathCrumb[] {
   let path = base;
   return names.map((label) => {

@@ -47,7 +47,7 @@ test.each<[what: string, rule: string, rows: number[]]>([
   expect(looks.flatMap(({ backgroundColor }, at) => (backgroundColor === "#FF0000" ? [at + 1] : []))).toEqual(rows);
 });
 
-it("lets the first rule win, and none after one that stops", async () => {
+it("applies the rule with the highest priority, and none after one with stopIfTrue", async () => {
   const over = (limit: number, priority: number, dxf: number, stop = "") =>
     `<cfRule type="cellIs" operator="greaterThan" priority="${priority}" dxfId="${dxf}" ${stop}><formula>${limit}</formula></cfRule>`;
   expect(await looksUnder(over(1, 2, 1) + over(5, 1, 0), [3, 9])).toMatchObject([
@@ -63,7 +63,7 @@ describe("scales", () => {
   const cfvo = (type: string, value = "") => `<cfvo type="${type}" val="${value}"/>`;
   const colors = (...list: readonly string[]) => list.map((rgb) => `<color rgb="FF${rgb}"/>`).join("");
 
-  it("colours values by their place between three colours", async () => {
+  it("colours values by a scale of three colours", async () => {
     const steps = cfvo("min") + cfvo("percentile", "50") + cfvo("max") + colors("000000", "808080", "FFFFFF");
     const looks = await looksUnder(
       `<cfRule type="colorScale" priority="1"><colorScale>${steps}</colorScale></cfRule>`,
@@ -75,7 +75,7 @@ describe("scales", () => {
     ]);
   });
 
-  it("draws bars as long as their values, and icons by their steps", async () => {
+  it("draws data bars and icons by the values", async () => {
     const bar = `<cfRule type="dataBar" priority="1"><dataBar>${cfvo("num", "0")}${cfvo("num", "100")}${colors("0000FF")}</dataBar></cfRule>`;
     const bars = await looksUnder(bar, [0, 50, 100]);
     expect(bars.map(({ backgroundImage }) => /([\d.]+)%\)$/.exec(backgroundImage ?? "")?.[1])).toEqual([

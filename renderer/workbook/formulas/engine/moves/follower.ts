@@ -6,7 +6,6 @@ import {
   cornersOf,
   cornersText,
   formulaShifter,
-  onePieceEach,
   qualifierOf,
   renameSheets,
   renameTable,
@@ -18,6 +17,7 @@ import {
   sheetsNamed,
   shiftFormula,
   shiftTable,
+  splitShift,
   type TableShape,
 } from "../../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../../grid/index.ts";
@@ -101,8 +101,8 @@ export function referenceFollower({ api }: GridRuntime, lazyWorkbookRef: Ref<Laz
     // same change.
     const hasSameShifts = (id: string) => {
       if (id === changed) return true;
-      const all = [...made(changed), ...shifts].flatMap(onePieceEach);
-      return JSON.stringify(made(id).flatMap(onePieceEach).slice(0, all.length)) === JSON.stringify(all);
+      const all = [...made(changed), ...shifts].flatMap(splitShift);
+      return JSON.stringify(made(id).flatMap(splitShift).slice(0, all.length)) === JSON.stringify(all);
     };
     const shifterOn = (sheetId: string | undefined) =>
       formulaShifter((qualifier) => {

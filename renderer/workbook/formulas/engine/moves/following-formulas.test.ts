@@ -35,7 +35,7 @@ async function openList() {
 const BEFORE = ["=A2*2", "=A3*2", "=A4*2", "=SUM(A$1:A2)", "=SUM(A$1:A4)", "", "=List!A4", "=B2"];
 const AFTER = ["=A2*2", "", "=A4*2", "=SUM(A$1:A2)", "=SUM(A$1:A4)", "", "=List!A5", "=B2"];
 
-test("formulas follow a row that comes in, keep their results, and go back with it", async () => {
+test("an inserted row adjusts formulas and keeps their results, also after undo and redo", async () => {
   const { runtime, sheet, formulas, insert, pending } = await openList();
   expect(formulas()).toEqual(BEFORE);
   await insert();

@@ -3,7 +3,7 @@ import { CommandType, type ICommandInfo, ICommandService } from "@univerjs/core"
 import { IActiveDirtyManagerService } from "@univerjs/engine-formula";
 import { UpdateFormulaController } from "@univerjs/sheets-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../../grid/index.ts";
-import { doAtOnce, type LongWork } from "../../../view/index.ts";
+import { type LongWork, runWithoutPauses } from "../../../view/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenAreas } from "../rewritten-formulas.ts";
 import {
   allShiftsOf,
@@ -91,7 +91,7 @@ export function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, f
         );
       }
       if (prepared?.change === nameOf(change)) return prepared.formulas;
-      return doAtOnce(work);
+      return runWithoutPauses(work);
     }),
   ]);
 }

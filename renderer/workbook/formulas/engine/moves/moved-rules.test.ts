@@ -47,7 +47,7 @@ test.each<[string, (sheet: FWorksheet) => unknown, string[]]>([
   runtime.univer.dispose();
 });
 
-test("rules for whole columns follow cells that come and go, wherever they are", async () => {
+test("cells can be inserted and deleted within columns that have validations", async () => {
   const columns = Array.from({ length: 100 }, (_, at) => `${columnLabel(at)}1:${columnLabel(at)}1048576`);
   const rules = columns.map(
     (cells) => `<dataValidation type="whole" sqref="${cells}"><formula1>1</formula1></dataValidation>`,

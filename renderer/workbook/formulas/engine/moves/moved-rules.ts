@@ -20,9 +20,9 @@ import {
   indexAfter,
   LAST_INDEX,
   offsetFormula,
-  onePieceEach,
   readFormulaReferences,
   type Shift,
+  splitShift,
 } from "../../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../../grid/index.ts";
 import { isWithin, type MovingCells } from "./following-formulas.ts";
@@ -155,7 +155,7 @@ function changeRule(
   };
 }
 
-/** What becomes of a rule when cells move. Undefined if nothing changes. */
+/** The changes of a rule when cells move. Undefined if there are none. */
 function movedRule(
   { sheetId, areas, formulas }: Rule,
   move: CellMove,
@@ -257,9 +257,7 @@ function splitPoints(
   const edges = shifts.flatMap((shift) => {
     if (shift.axis !== axis) return [];
     if ("before" in shift) return [shift.index, shift.index + shift.count, shift.before];
-    return onePieceEach(shift).flatMap((one) =>
-      "delta" in one ? [one.start, one.start - Math.min(0, one.delta)] : [],
-    );
+    return splitShift(shift).flatMap((one) => ("delta" in one ? [one.start, one.start - Math.min(0, one.delta)] : []));
   });
   if (within?.axis === axis) edges.push(within.first, within.last + 1);
   const [start, end] = LINES[axis];

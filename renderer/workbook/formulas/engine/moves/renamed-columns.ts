@@ -2,7 +2,7 @@
 import { ICommandService } from "@univerjs/core";
 import { renameTableColumns } from "../../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../../grid/index.ts";
-import { doAtOnce } from "../../../view/index.ts";
+import { runWithoutPauses } from "../../../view/index.ts";
 import type { GridTable } from "../workbook-tables.ts";
 import { followingFormulas } from "./following-formulas.ts";
 import { changesOfNames } from "./names.ts";
@@ -55,5 +55,6 @@ export function followRenamedColumns(
   });
   const names = changesOfNames(runtime, workbook.getUnitId(), renamed);
   const commands = runtime.univer.__getInjector().get(ICommandService);
-  for (const { id, params } of [...doAtOnce(work).redos, ...names.redos]) commands.syncExecuteCommand(id, params);
+  for (const { id, params } of [...runWithoutPauses(work).redos, ...names.redos])
+    commands.syncExecuteCommand(id, params);
 }

@@ -43,7 +43,7 @@ export function keepingMergedContents(
   const { redos, undos } = cellsWritten(runtime, target, kept);
   if (redos.length === 0) return remove();
   const history = historyOf(runtime);
-  const join = history.gather(target.unitId);
+  const join = history.joinSteps(target.unitId);
   let isRemoved = false;
   try {
     if (!sequenceExecute(redos, accessor.get(ICommandService)).result) return false;
@@ -53,6 +53,6 @@ export function keepingMergedContents(
   } finally {
     const step = join();
     // If the removal is refused, the contents would be there twice, and sums would count them twice.
-    if (step && !isRemoved) history.takeBack(step);
+    if (step && !isRemoved) history.undoStep(step);
   }
 }

@@ -11,7 +11,7 @@ const TRAY_CACHE_CLEARED =
   "cleared stale Windows notification-icon cache; tray icon needs one Explorer re-read (reboot/reconnect/explorer restart) to surface reliably";
 
 /** Registers the program. This runs the system's tools, so it is best done after the window has been painted. */
-export async function settleIn({ host, autoStart }: ShellServices): Promise<void> {
+export async function registerProgram({ host, autoStart }: ShellServices): Promise<void> {
   ensureAppUserModelId(host);
   await Promise.all([
     step("scheme registration", () => registerProtocol(host), "registered as the handler of the URL schemes"),

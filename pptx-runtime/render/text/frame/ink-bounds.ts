@@ -7,7 +7,7 @@ import { isBlank } from "../characters.ts";
 import type { InkBounds, TextMetrics } from "../metrics.ts";
 
 /** Adds the exact bounds to each run of plain glyphs. The lines must be at their final position. */
-export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetrics): void {
+export function addInkBounds(lines: readonly TextLine[], metrics: TextMetrics): void {
   if (!metrics.runInkBounds) return;
   for (const { runs } of lines) {
     for (const run of runs) {

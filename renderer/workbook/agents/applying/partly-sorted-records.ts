@@ -1,7 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, type CellArea } from "../../../../shared/workbook/index.ts";
 import { hasContent } from "../../grid/index.ts";
-import { areaNow } from "../../journal/index.ts";
+import { currentArea } from "../../journal/index.ts";
 import type { PlanTarget } from "../../plans/index.ts";
 import { warningsOf } from "./warnings.ts";
 
@@ -36,10 +36,10 @@ function columnsLeft(sheet: FWorksheet, sorted: CellArea): string[] {
 }
 
 /** Finds what was left behind when a plan sorted only some columns of a list. The agent is warned about it. */
-export function tornRecords({ workbook, state, sorted }: PlanTarget): string[] {
+export function partlySortedRecords({ workbook, state, sorted }: PlanTarget): string[] {
   const left = sorted.flatMap((cells) => {
     const sheet = workbook.getSheetBySheetId(cells.sheetId);
-    const now = areaNow(state.editJournal, cells);
+    const now = currentArea(state.editJournal, cells);
     return sheet && now ? columnsLeft(sheet, now) : [];
   });
   return warningsOf(

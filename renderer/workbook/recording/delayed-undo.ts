@@ -22,7 +22,7 @@ interface GridCommand {
 }
 
 /** `isOfJournal` tells which parts of a step only concern the journal. */
-export function takeTurnsAfterSave(
+export function delayUndoDuringSaves(
   runtime: GridRuntime,
   lazyWorkbookRef: { readonly current: LazyWorkbook | undefined },
   isOfJournal: (mutation: IMutationInfo) => boolean,
@@ -47,12 +47,12 @@ export function takeTurnsAfterSave(
   function holdUndo({ file }: LazyWorkbook): () => boolean {
     const unitId = unitIdOf(file);
     const since = new Set<IUndoRedoItem>();
-    const forget = history.joinEach((step) => since.add(step));
+    const forget = history.extendEachStep((step) => since.add(step));
     return () => {
       forget();
       const step = history.topOf(unitId, since);
       if (history.topOf(unitId) === step) return false;
-      if (step) history.takeBack(step);
+      if (step) history.undoStep(step);
       return true;
     };
   }

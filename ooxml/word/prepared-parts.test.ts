@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { decodeCharRefs } from "../xml/index.ts";
-import { FLOATING_MARK, spelledOut } from "./spelled-out.ts";
+import { FLOATING_MARK, preparedParts } from "./prepared-parts.ts";
 
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
 const clause = (level: number, content: string, change = "") =>
@@ -19,7 +19,7 @@ function partsOf(body: string, more: Record<string, string> = {}): (name: string
     "word/_rels/document.xml.rels": `<Relationships>${relations.join("")}</Relationships>`,
     ...Object.fromEntries(Object.entries(more).map(([name, xml]) => [`word/${name}.xml`, xml])),
   };
-  const result = spelledOut(new Map(Object.entries(parts).map(([path, xml]) => [path, Buffer.from(xml)])));
+  const result = preparedParts(new Map(Object.entries(parts).map(([path, xml]) => [path, Buffer.from(xml)])));
   expect(result.has("word/numbering.xml")).toBe(false);
   return (name) => new TextDecoder().decode(result.get(`word/${name}.xml`));
 }
@@ -70,7 +70,7 @@ test("a section without headers has those of the previous one, and a different f
   ]);
 });
 
-test("the words of content controls, fields and symbol fonts", () => {
+test("text in content controls, fields and symbol fonts is converted", () => {
   const held = (content: string) => `<w:sdt><w:sdtPr><w:id/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
   const ticked = `<w:p>${held('<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>')}${run("分期付款")}</w:p>`;
   const fraction = `<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>EQ \\f(3,4)</w:instrText><w:fldChar w:fldCharType="end"/></w:r>`;
@@ -83,7 +83,7 @@ test("the words of content controls, fields and symbol fonts", () => {
   ]);
 });
 
-test("brackets and bars of an equation have settings, whether or not the file leaves them out", () => {
+test("missing properties of an equation's brackets and bars are added", () => {
   const equation = (settings: string) => `<m:oMath><m:d>${settings}<m:e><m:bar><m:e/></m:bar></m:e></m:d></m:oMath>`;
   const drawn = (settings: string) => written(`<w:p>${equation(settings)}</w:p>`);
   expect(drawn("")).toContain("<m:d><m:dPr/><m:e><m:bar><m:barPr/><m:e/>");

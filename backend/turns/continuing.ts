@@ -8,7 +8,7 @@ const FINISHED = ["completed", "skipped", "cancelled"];
 const LAST_MESSAGES = 10;
 
 /** The note for a request. Called before the request is added to the history. */
-export function goingOnNote(backend: Backend, threadId: string, content: string): string {
+export function continuationNote(backend: Backend, threadId: string, content: string): string {
   if (!asksToContinue(content.trim())) return "";
   const { messages } = messagePage(backend.store, threadId, { limit: LAST_MESSAGES });
   const last = messages.findLast(({ type, extra }) => type !== "system" && !extra?.steering);

@@ -26,7 +26,7 @@ interface Leaving {
  * Makes Shift+Tab and Shift+Enter enter the text and move backwards. The grid only supports moving forwards. With
  * Shift+Tab, the browser would move the focus out of the grid, and further text would be lost.
  */
-export function leaveCellsBackwards({ univer, api }: GridRuntime): Disposer {
+export function moveBackwardsWithShift({ univer, api }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const commands = injector.get(ICommandService);
   const cells = injector.get(IEditorBridgeService);

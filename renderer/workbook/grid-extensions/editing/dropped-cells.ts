@@ -6,10 +6,10 @@ import { IClipboardInterfaceService } from "@univerjs/ui";
 import { areaAround, areaContains } from "../../../../shared/workbook/index.ts";
 import { IS_MAC } from "../../../ui-kit/index.ts";
 import {
-  beforeAllOthers,
   type Disposer,
   type GridRuntime,
   hasContent,
+  listenFirst,
   refuseCommand,
   wrapMethod,
 } from "../../grid/index.ts";
@@ -89,7 +89,7 @@ export function installDroppedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
       await commands.executeCommand(MoveRangeCommand.id, meant);
     }
   }
-  const hook = beforeAllOthers(commands, (command) => {
+  const hook = listenFirst(commands, (command) => {
     const release = globalThis.event;
     const sheet = runtime.api.getActiveWorkbook()?.getActiveSheet();
     if (command.id !== MoveRangeCommand.id || command.params === meant) return;

@@ -2,7 +2,7 @@ import { CellModeEnum, Direction, IUniverInstanceService, ObjectMatrix } from "@
 import { getSelectionsService, getSheetCommandTarget } from "@univerjs/sheets";
 import { ExpandSelectionCommand, MoveSelectionCommand } from "@univerjs/sheets-ui";
 import { areaContains } from "../../../../shared/workbook/index.ts";
-import { type Disposer, hasContent, inReverse, resultsBeside, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, hasContent, inReverse, spilledResults, wrapMethod } from "../../grid/index.ts";
 import { activeOf } from "./arrow-moves.ts";
 
 /**
@@ -25,7 +25,7 @@ export function jumpOverFormulas(): Disposer {
           isUpright
             ? column >= active.startColumn && column <= active.endColumn
             : row >= active.startRow && row <= active.endRow;
-        const results = new ObjectMatrix(resultsBeside(accessor, sheet));
+        const results = new ObjectMatrix(spilledResults(accessor, sheet));
         const restore = wrapMethod(
           sheet,
           "getMatrixWithMergedCells",

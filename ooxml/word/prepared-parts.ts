@@ -8,7 +8,7 @@ import { escapeXmlText, type XmlElement, xmlTag } from "../xml/index.ts";
 import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
 import { floatingPlace, floatingShapePlace } from "./floating.ts";
-import { isOn, type Look, lookOver, PLAIN, statedLook } from "./look.ts";
+import { combinedLook, isOn, type Look, PLAIN, statedLook } from "./look.ts";
 import { countNotes } from "./note-marks.ts";
 import { ListCounter } from "./numbering.ts";
 import type { NoteKind, NoteMarks } from "./story.ts";
@@ -54,7 +54,7 @@ const REPRESENTED = /^\[.*\]$/;
  * Returns the parts of the prepared document by their paths, without its list definitions. Authors are stored as the
  * dates of changes, since programs for layout don't return any other attribute.
  */
-export function spelledOut(parts: ReadonlyMap<string, Uint8Array>): Map<string, Uint8Array> {
+export function preparedParts(parts: ReadonlyMap<string, Uint8Array>): Map<string, Uint8Array> {
   const file = openWordFile(parts);
   const notes: Notes = { marks: countNotes(file), written: new Map() };
   const written = new Map(parts);
@@ -248,7 +248,7 @@ function writeParagraph(outer: Writing, paragraph: XmlElement): string {
 function writeRun(writing: Writing, run: XmlElement): string {
   const properties = run.child("w:rPr");
   const style = writing.file.styles.characterLook(properties?.child("w:rStyle")?.attr("w:val"));
-  const look = lookOver(writing.paragraphLook, style, statedLook(properties));
+  const look = combinedLook(writing.paragraphLook, style, statedLook(properties));
   const content = Array.from(contentOf(run, olderForm), (part) =>
     part === properties ? "" : writePart(writing, part, look),
   );

@@ -13,10 +13,10 @@ import {
 } from "@univerjs/sheets-filter";
 import { type Shift, shiftArea, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
-  beforeAllOthers,
   type Disposer,
   type GridRuntime,
   inReverse,
+  listenFirst,
   refuseCommand,
   wrapMethod,
 } from "../../grid/index.ts";
@@ -34,7 +34,7 @@ export function installMovedLines(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
   const commands = injector.get(ICommandService);
   const filters = injector.get(SheetsFilterService);
-  const hook = beforeAllOthers(commands, (command) => {
+  const hook = listenFirst(commands, (command) => {
     if (command.id !== MoveRowsCommand.id && command.id !== MoveColsCommand.id) return;
     const { fromRange, toRange } = command.params as Move;
     const axis = command.id === MoveRowsCommand.id ? "row" : "column";

@@ -9,7 +9,7 @@ import { asObjects } from "./foreign-json.ts";
  * Joins messages, so that no message of the person follows another one or the result of a tool. The messages are in the
  * format of OpenAI's chat completions.
  */
-export function inTurns(messages: readonly JsonObject[]): JsonObject[] {
+export function alternatingMessages(messages: readonly JsonObject[]): JsonObject[] {
   const ordered: JsonObject[] = [];
   for (const message of messages) {
     const before = ordered.at(-1);

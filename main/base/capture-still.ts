@@ -8,7 +8,7 @@ import {
 } from "./capture-view.ts";
 
 /** Takes a picture of a screen or window, as a PNG. Undefined if the person cancels or the system doesn't allow it. */
-export async function takeStill(app: DesktopApp, editor: RequestingEditor, kinds: readonly CaptureKind[]) {
+export async function captureStill(app: DesktopApp, editor: RequestingEditor, kinds: readonly CaptureKind[]) {
   const page = await openCaptureView(app, editor);
   try {
     const base64 = await page.evaluate(stillScript(kinds), { userGesture: true });

@@ -9,7 +9,7 @@ interface Memory {
  * Uses full keys in the engine's caches. The engine replaces long keys by a hash, which may be the same for different
  * keys. With thousands of records, a formula would sometimes get the value of another one.
  */
-export function rememberByWholeKeys(): void {
+export function keepFullCacheKeys(): void {
   const memory = Object.getPrototypeOf(FORMULA_REF_TO_ARRAY_CACHE) as Memory;
   if (!memory._hash) throw new Error("The engine remembers things in another way");
   memory._hash = (key) => key;

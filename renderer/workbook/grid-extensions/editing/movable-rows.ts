@@ -44,7 +44,7 @@ function areMergesMovable({ univer }: GridRuntime, sheet: FWorksheet, rows: IRan
 }
 
 /** Why rows can't change places. Undefined if they can. */
-export function objectionToMoving(runtime: GridRuntime, sheet: FWorksheet, rows: IRange): string | undefined {
+export function whyRowsCannotMove(runtime: GridRuntime, sheet: FWorksheet, rows: IRange): string | undefined {
   if (!areMergesMovable(runtime, sheet, rows)) return t.mergedRecords();
   return totalsAmong(runtime, sheet, rows).length > 0 ? t.totalsAmong() : undefined;
 }
@@ -62,7 +62,7 @@ export function sortWholeLists(runtime: GridRuntime): Disposer {
     let startRow = range.startRow + head.rows + (hasTitle && !head.namesColumns ? 1 : 0);
     while (hasTitle && isUnlikeRecords(sheet, range, startRow)) startRow++;
     const records = { ...range, startRow };
-    const objection = objectionToMoving(runtime, sheet, records);
+    const objection = whyRowsCannotMove(runtime, sheet, records);
     if (objection) {
       setMessage(objection);
       return false;

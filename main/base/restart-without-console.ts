@@ -13,7 +13,7 @@ export function launchCommandOf(entry: string, system: NodeJS.Platform): readonl
 }
 
 /** Starts the program again without a console if the launch asks for it. Returns whether it did. */
-export async function leaveConsole(): Promise<boolean> {
+export async function restartWithoutConsole(): Promise<boolean> {
   const args = process.argv.slice(1);
   if (!args.includes(LEAVE_CONSOLE)) return false;
   await startDetached(process.execPath, [...process.execArgv, ...args.filter((arg) => arg !== LEAVE_CONSOLE)], true);
