@@ -15,6 +15,7 @@ import { entryNumbers } from "../rows/numbers.ts";
 import { placeIn } from "../rows/places.ts";
 import { partsOf, type Row, rowsOn } from "../rows/row.ts";
 import { type Axis, hasWords, turned } from "../rows/series.ts";
+import { columnOf } from "../rows/ways.ts";
 import { isCard, type OpenPlace } from "./free-place.ts";
 
 /** How much smaller the entries of a grid or column may become. */
@@ -34,7 +35,8 @@ export function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly s
   const rows = rowsOn(page).filter((row) => isLike(row, page, isShape, lines));
   const [row] = rows;
   if (!row) return undefined;
-  if (row.columns < row.entries.length) return nextInGrid(rows, page);
+  // Where arrows lead from one entry to the next, the row makes room together with them.
+  if (row.columns < row.entries.length) return row.links.length > 0 ? nextInLines(row) : nextInGrid(rows, page);
   const [first, last] = [row.entries[0], row.entries.at(-1)];
   if (!first || !last) return undefined;
   // Cards can become lower, but texts can't.
@@ -46,6 +48,17 @@ export function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly s
   const frames = partsOf(row, row.entries.length - 1).map(({ info }) => turned(info, row.axis));
   const frame = unionRect(frames) ?? last;
   return { box: turned({ ...frame, x: frame.x + row.distance }, row.axis), moved: [] };
+}
+
+/** The place behind the last entry of a process in several lines, or below the first one of its last line. */
+function nextInLines(row: Row): OpenPlace | undefined {
+  const { entries, columns, lineDistance, axis } = row;
+  const count = entries.length;
+  const inLine = entries[columnOf(count, row)];
+  const last = entries.at(-1);
+  if (!inLine || !last) return undefined;
+  const y = last.y + (count % columns === 0 ? lineDistance : 0);
+  return { box: turned({ ...last, x: inLine.x, y }, axis), moved: [] };
 }
 
 /**

@@ -1,5 +1,5 @@
 /** Decides where the entries of a row go after some were added or deleted: where the agent has put them, or evenly. */
-import { groupBy, maxOf, minOf } from "../../../shared/index.ts";
+import { groupBy, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
   bestBy,
   bottomOf,
@@ -17,7 +17,7 @@ import { type Batch, boxNow } from "./batch.ts";
 import { hasColorsByTurns, lookOf } from "./colors.ts";
 import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
 import type { Entry, NewRow } from "./layout.ts";
-import { evenPlaces } from "./places.ts";
+import { evenPlaces, type Places } from "./places.ts";
 import { elementsIn, type Row } from "./row.ts";
 import { turned } from "./series.ts";
 
@@ -50,22 +50,53 @@ export function placed(
   area: PxRect,
 ): Omit<NewRow, "numbers"> {
   // What is drawn on an entry comes before it.
-  const standing = [
+  const drawnOrder = [
     ...added.map((drawn): Standing => ({ drawn, line: drawn[0]?.line ?? 0, middle: drawn[0]?.middle ?? 0 })),
     ...left.map((at): Standing => ({ at, line: lineOf(row, at), middle: middleNow(row, at, batch) })),
-  ].sort((a, b) => a.line - b.line || a.middle - b.middle);
+  ].sort((a, b) => a.line - b.line || (row.turns && a.line % 2 === 1 ? b.middle - a.middle : a.middle - b.middle));
+  const standing = withTotalAtEnd(row, drawnOrder);
   const entries = standing.map(
     (own, index): Entry => ({ at: own.at ?? modelFor(row, left, index, own, batch), drawn: own.drawn }),
   );
   const room = roomFor(row, entries.length, turned(area, row.axis), batch);
   const areMoved = left.some((at) => isMoved(row, at, batch));
   const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved;
-  const asSent = isChosen ? placesAsSent(row, entries, standing, batch, room) : undefined;
+  const isInOrder = standing.every((own, at) => own === drawnOrder[at]);
+  const asSent = isChosen && isInOrder ? placesAsSent(row, entries, standing, batch, room) : undefined;
   const isBelow = standing.some(({ line }) => line > lineOf(row, row.entries.length - 1));
   const places = asSent
     ? { places: asSent, columns: row.lineDistance > 0 ? row.columns : entries.length }
     : evenPlaces(row, entries.length, room, isBelow);
-  return { row, batch, entries, isAsSent: asSent !== undefined, ...places };
+  return { row, batch, entries, isAsSent: asSent !== undefined, ...(asSent ? places : asBefore(row, entries, places)) };
+}
+
+/** Entries in one line stay on their level, and a total keeps its width relative to that of the others. */
+function asBefore(row: Row, entries: readonly Entry[], { places, columns }: Places): Places {
+  const [first, second] = places;
+  if (row.lineDistance > 0 || row.rise !== 0 || !first) return { places, columns };
+  const own = entries.map(({ at }) => row.entries[at] ?? first);
+  const level = places.map((place, index) => ({ ...place, y: own[index]?.y ?? place.y }));
+  if (row.total === undefined || !second) return { places: level, columns };
+  const gap = second.x - rightOf(first);
+  const room = (unionRect(places) ?? first).w - (places.length - 1) * gap;
+  const by = room / sumOf(own.map(({ w }) => w));
+  let x = first.x;
+  return {
+    places: level.map((place, index) => {
+      const wide = { ...place, x, w: by * (own[index]?.w ?? place.w) };
+      x = rightOf(wide) + gap;
+      return wide;
+    }),
+    columns,
+  };
+}
+
+/** Nothing is added behind the total of a sum, or before one with which the sum begins. */
+function withTotalAtEnd({ total, entries }: Row, standing: readonly Standing[]): readonly Standing[] {
+  const own = standing.find(({ at }) => at !== undefined && at === total);
+  if (!own) return standing;
+  const others = standing.filter((each) => each !== own);
+  return total === entries.length - 1 ? [...others, own] : [own, ...others];
 }
 
 /**
@@ -119,13 +150,17 @@ function modelFor(row: Row, left: readonly number[], index: number, { middle, dr
   const isInColor = (at: number) =>
     leavesOf(row, at, batch).some(({ info }) => sent.some((fill) => isSameColor(info.fill, fill)));
   const isByTurns = row.alternates || hasColorsByTurns(row, batch);
-  const among = [isInColor, (at: number) => isByTurns && (at - index) % 2 === 0].reduce(
+  const isPart = (at: number) => at !== row.total;
+  const among = [isPart, isInColor, (at: number) => isByTurns && (at - index) % 2 === 0].reduce(
     (kept, isRight) => (kept.some(isRight) ? kept.filter(isRight) : kept),
     left,
   );
-  const usual = bestBy(groupBy(among, (at) => lookOf(row, at, batch)).values(), ({ length }) => length) ?? among;
-  const nearest = bestBy(usual.length > 1 ? usual : among, (at) => -Math.abs(middleNow(row, at, batch) - middle));
-  return nearest ?? 0;
+  const distanceTo = (at: number) =>
+    row.lineDistance > 0 ? Math.abs(at - index) : Math.abs(middleNow(row, at, batch) - middle);
+  // Of two looks that are as usual, the new entry has that of its neighbour.
+  const nearest = among.toSorted((a, b) => distanceTo(a) - distanceTo(b));
+  const usual = bestBy(groupBy(nearest, (at) => lookOf(row, at, batch)).values(), ({ length }) => length) ?? nearest;
+  return (usual.length > 1 ? usual : nearest)[0] ?? 0;
 }
 
 /**

@@ -3,16 +3,27 @@ import { groupBy, mapValues } from "../../../shared/index.ts";
 import { areaOf, bestBy, centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
-import { boxesOf, textOf } from "../drawn/sent-texts.ts";
+import { boxesOf, runsOf, textOf } from "../drawn/sent-texts.ts";
 import { copying, membersOf, offsetOf, placing } from "./batch.ts";
 import { readableOn } from "./colors.ts";
 import { iconName, iconsOf, isIconIn, movedAlong, ownIcons, regrouped } from "./icons.ts";
 import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
-import { boxAsSent, boxAt, type NewRow } from "./layout.ts";
+import { boxAsSent, boxAt, headingsIn, type NewRow } from "./layout.ts";
+import { headingAt, isNumberedHeading } from "./numbers.ts";
 import { partsOf } from "./row.ts";
 import { hasWords, type Part, turned } from "./series.ts";
 import type { EntryText } from "./sizes.ts";
 import { wordsFor } from "./words.ts";
+
+/** The paragraphs of a heading with the number of its entry's place, if it begins with another one. */
+function countedAt(paragraphs: readonly Record<string, unknown>[], place: number): readonly Record<string, unknown>[] {
+  const [first = {}, ...others] = paragraphs;
+  const [run, ...runs] = runsOf(first);
+  const text = String(run?.text ?? "");
+  return isNumberedHeading(text)
+    ? [{ ...first, runs: [{ ...run, text: headingAt({ text }, place) }, ...runs] }, ...others]
+    : paragraphs;
+}
 
 export interface Copy {
   /** What the ops that draw the entry become. */
@@ -40,7 +51,11 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const { page, slide, sent } = batch;
   const at = entries[index]?.at ?? 0;
   const leaves = leavesOf(row, at, batch).filter(({ part }) => !lacking || lacking.includes(part));
-  const { words, notice } = wordsFor(next, drawn, leaves, index);
+  const { words: sentWords, notice } = wordsFor(next, drawn, leaves, index);
+  const heading = next.numbers ? undefined : headingsIn(row, batch)?.[at];
+  const words = new Map(
+    [...sentWords].map(([info, lines]) => [info, info === heading ? countedAt(lines, index) : lines] as const),
+  );
   // What all entries say, such as the word on a button, the new one says as well.
   const others = row.entries.flatMap((_, entry) => (entry === at ? [] : leavesOf(row, entry, batch)));
   const isCommon = ({ info, role }: Leaf) =>

@@ -3,7 +3,7 @@
  * place, but the cards that are left show where it was.
  */
 import { minOf } from "../../../shared/index.ts";
-import { centreInside, hasText, type NodeInfo, neighbours } from "../../analysis/index.ts";
+import { areaOf, centreInside, hasText, intersectionArea, type NodeInfo, neighbours } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import type { Batch } from "./batch.ts";
 import { isAlike, isNear, kindOf, middleOf, type Part, partsOn, turned } from "./series.ts";
@@ -12,6 +12,8 @@ import { isAlike, isNear, kindOf, middleOf, type Part, partsOn, turned } from ".
 const UNEVEN = 0.15;
 /** The minimum number of elements that show a free place between them. */
 const MOST = 3;
+/** The minimum share of a place that a card in it covers, and of the card that is in the place. */
+const FILLED = 0.7;
 
 /** The batch together with the cards that were deleted before it, if it deletes what was left of their entries. */
 export function withDeletedEarlier(batch: Batch): Batch {
@@ -25,8 +27,17 @@ export function withDeletedEarlier(batch: Batch): Batch {
       if (own) own.push(part);
       else kinds.push([part]);
     }
+    // A card that is larger than the others isn't of their kind, but fills its place.
+    const isFree = (place: PxRect) =>
+      !parts.some(
+        ({ info, box }) =>
+          kindOf(info) !== "text" &&
+          intersectionArea(box, place) > FILLED * areaOf(place) &&
+          areaOf(place) > FILLED * areaOf(box),
+      );
     return kinds.flatMap((kind) =>
       freePlaces(kind)
+        .filter(isFree)
         .filter((place) =>
           deleted.some(({ box }) => centreInside(box, place) && !kind.some((part) => part.box === box)),
         )

@@ -181,6 +181,11 @@ export function spanChanges({ row, batch, places, columns }: NewRow): OpRecord[]
   });
 }
 
+/** The headings of the entries if these are counted in them. */
+export function headingsIn(row: Row, batch: Batch): NodeInfo[] | undefined {
+  return numberedHeadings(row.entries.map((_, at) => leavesOf(row, at, batch).map(({ info }) => info)));
+}
+
 /** Counts the entries anew. */
 export function renumbered({
   row,
@@ -188,9 +193,7 @@ export function renumbered({
   entries,
   numbers,
 }: Pick<NewRow, "row" | "batch" | "entries" | "numbers">): OpRecord[] {
-  const headings = numbers
-    ? undefined
-    : numberedHeadings(row.entries.map((_, at) => leavesOf(row, at, batch).map(({ info }) => info)));
+  const headings = numbers ? undefined : headingsIn(row, batch);
   return entries.flatMap(({ at, drawn }, place) => {
     const heading = headings?.[at];
     const info = numbers?.infos[at] ?? heading;

@@ -103,8 +103,12 @@ export function numberedHeadings(entries: readonly (readonly NodeInfo[])[]): Nod
   return headings.length === entries.length && letters.size > 1 ? headings : undefined;
 }
 
+export function isNumberedHeading(text: string): boolean {
+  return HEADING.test(text);
+}
+
 /** A heading that begins with its number, for an entry at another place. */
-export function headingAt({ text }: NodeInfo, place: number): string {
+export function headingAt({ text }: Pick<NodeInfo, "text">, place: number): string {
   return text.replace(/^\d+/, (digits) => String(place + 1).padStart(digits.length, "0"));
 }
 

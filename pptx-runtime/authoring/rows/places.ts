@@ -5,6 +5,7 @@ import type { PxRect } from "../../render/index.ts";
 import { isCard } from "../drawn/free-place.ts";
 import type { Row } from "./row.ts";
 import { middleOf } from "./series.ts";
+import { columnOf } from "./ways.ts";
 
 /** In px: how far a row may be from the middle of the content area and still count as centred. */
 const CENTRED_PX = 4;
@@ -47,7 +48,7 @@ export function evenPlaces(row: Row, count: number, area: PxRect, isBelow = fals
   const needed = isBelow && hasRoomBelow ? columns : Math.max(2, Math.ceil(count / lines));
   const own = needed === columns ? line : inLine(row, line, needed, area);
   const places = Array.from({ length: count }, (_, at) => ({
-    ...(own[at % needed] ?? first),
+    ...(own[columnOf(at, { columns: needed, turns: row.turns })] ?? first),
     y: first.y + Math.floor(at / needed) * lineDistance,
   }));
   return { places, columns: needed };

@@ -93,3 +93,18 @@ test.each([
 ])("a row that isn't there is refused (%#)", async (shapes, ids, message) => {
   await expect(evenedOut(shapes, ids)).rejects.toThrow(message);
 });
+
+test.each([
+  ["found", []],
+  ["named", ["e_2", "e_3", "e_4", "e_5", "e_6"]],
+])("a process that turns at the end of a line keeps its order (%s)", async (_, ids) => {
+  const corners = [0, 1, 2, 2, 1].map((column, at) => [100 + 400 * column, at < 3 ? 200 : 400] as const);
+  const steps = corners.map(([x, y], at) => text(2 + at, [x, y, 280, 100], "ABCDE"[at]!, { fill: "E5E7EB" }));
+  const arrows = [
+    ...[420, 820].map((x, at) => panel(12 + at, [x - 20, 240, 80, 20], "E07A1F", { preset: "rightArrow" })),
+    panel(14, [1030, 320, 20, 60], "E07A1F", { preset: "downArrow" }),
+    panel(15, [800, 440, 80, 20], "E07A1F", { preset: "leftArrow" }),
+  ];
+  const infos = await evenedOut([...steps, ...arrows], ids);
+  expect(infos.slice(0, 5).map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual(corners);
+});

@@ -28,6 +28,8 @@ import { type Places, spread } from "./places.ts";
 import { allParts, type Row, rowOf, rowsOn, sizeOf } from "./row.ts";
 import { middleOf, type Part, partsOn, type Series, turned } from "./series.ts";
 import { onOneLine } from "./sizes.ts";
+import { turningSeries } from "./turning.ts";
+import { columnOf } from "./ways.ts";
 
 /** The minimum ratio between the sizes of a row's cards. Larger differences are intentional. */
 const ALIKE = 0.7;
@@ -104,7 +106,10 @@ function namedRow({ page, infos }: Batch, ids: readonly string[]): Row {
     if (!part) throw new GuidedError("every cardId must identify a top-level editable element on the target page.");
     return part;
   });
-  return rowOf(inOrder([...new Set(mains)]), parts, axis);
+  const turning = turningSeries(parts).find(
+    (series) => series.mains.length === new Set(mains).size && mains.every((main) => series.mains.includes(main)),
+  );
+  return rowOf(turning ?? inOrder([...new Set(mains)]), parts, axis);
 }
 
 /** Rows of cards that are uneven in size or distance, but in about the same line, and grids that lack a card. */
@@ -124,11 +129,14 @@ function unevenRows({ page, infos }: Batch): Row[] {
     return [alike, level].map(inOrder);
   });
   const idsOf = ({ mains }: Series) => mains.map(({ info }) => info.id).join();
+  // The last line of a process that turns ends where its arrows do.
+  const turning = new Set(turningSeries(parts).flatMap(({ mains }) => mains));
   return [...new Map(found.map((series) => [idsOf(series), series])).values()].flatMap((series) => {
     const { mains, columns } = series;
     const isLine = columns === mains.length;
     const areApart = neighbours(mains).every(([{ box }, next]) => next.box.x >= rightOf(box) - OVERLAP * box.w);
-    if (mains.length < 2 || (isLine && !areApart) || isEven(mains)) return [];
+    if (mains.length < 2 || (isLine && !areApart) || isEven(mains) || mains.some((main) => turning.has(main)))
+      return [];
     const row = rowOf(series, parts, axis);
     const own = allParts(row);
     const bounds = unionRect(row.entries);
@@ -208,7 +216,7 @@ function placesOf(row: Row, batch: Batch, area: PxRect | undefined): Places {
   if (columns < entries.length) {
     const { cells } = cellsOf(slots[0].flatMap((main) => main?.box ?? []));
     const places = entries.map((entry, at) => {
-      const [cell, main] = [cells[at], slots[0][at]?.box];
+      const [cell, main] = [cells[at - (at % columns) + columnOf(at, row)], slots[0][at]?.box];
       return cell && main ? { ...entry, x: entry.x + cell.x - main.x, y: entry.y + cell.y - main.y } : entry;
     });
     return { places, columns };

@@ -6,7 +6,6 @@ import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
   areaOf,
   bottomOf,
-  centreInside,
   collectNodeInfos,
   intersectionArea,
   median,
@@ -21,6 +20,7 @@ import {
   growthOf,
   hasWords,
   isAlike,
+  isEqualsSign,
   isNear,
   middleOf,
   type Part,
@@ -32,6 +32,7 @@ import {
   turned,
 } from "./series.ts";
 import { gapBetween, type Slot, slotsAround } from "./slots.ts";
+import { returningLinks, turningLinks, turningSeries } from "./turning.ts";
 
 /** The minimum distance between the two lines of a row whose entries alternate. */
 const TURN_PX = 30;
@@ -42,11 +43,15 @@ const BETWEEN = 0.2;
 
 /** How much the distances of two rows differ, relative to them. */
 const OTHER_DISTANCE = 0.15;
+/** How much of an element lies on its entry, relative to its size. Badges stick out at an edge. */
+const ATTACHED = 0.25;
 
 export interface Row {
   readonly axis: Axis;
   /** The number of entries side by side. If there are more, they go on in the next line. */
   readonly columns: number;
+  /** Whether every other line runs backwards, as in a process whose arrows turn at the end of each line. */
+  readonly turns: boolean;
   /** The distance between the lines. */
   readonly lineDistance: number;
   /** Whether every other entry has its elements on the other side, as on many timelines. */
@@ -67,6 +72,8 @@ export interface Row {
   readonly extras: readonly (readonly [entry: number, part: Part])[];
   /** Arrows and lines, of which each is between an entry and the next one. */
   readonly links: readonly Slot[];
+  /** The index of the entry with the total of the others, if an equals sign stands beside it. */
+  readonly total: number | undefined;
   /** Elements along several entries, such as the line of a timeline. */
   readonly spans: readonly Part[];
   /** The main elements of other rows that are like this one. */
@@ -85,7 +92,15 @@ export function rowsOn(
   const rows = [false, true].flatMap((isColumn) => {
     const { axis, parts } = partsOn(page, all, isColumn);
     const boxes = added.map((box) => turned(box, axis));
-    const found = seriesIn(parts, isColumn, boxes).map((series) => rowOf(series, parts, axis));
+    const turning = isColumn ? [] : turningSeries(parts);
+    // Read as a grid, such a process would have its entries in the wrong order.
+    const others = seriesIn(parts, isColumn, boxes).filter(
+      ({ mains }) =>
+        !turning.some(
+          (series) => mains.length === series.mains.length && mains.every((main) => series.mains.includes(main)),
+        ),
+    );
+    const found = [...turning, ...others].map((series) => rowOf(series, parts, axis));
     return found.filter((row) => !isParted(row, parts));
   });
   return rows.sort((a, b) => sizeOf(b) - sizeOf(a) || areaOf(mainOf(b)) - areaOf(mainOf(a)));
@@ -114,7 +129,7 @@ function mainOf({ slots: [[main]] }: Row): PxRect {
 }
 
 /** The row to which these main elements belong, with everything that is built alike around them. */
-export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: Axis): Row {
+export function rowOf({ mains, columns, turns = false }: Series, parts: readonly Part[], axis: Axis): Row {
   const boxes = mains.map(({ box }) => box);
   const bounds = unionRect(boxes) ?? { x: 0, y: 0, w: 0, h: 0 };
   const lines = Math.ceil(mains.length / columns);
@@ -124,13 +139,17 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
   const lineDistance = lines > 1 ? spanOf(boxes.map(({ y }) => y)) / (lines - 1) : 0;
   // Another row of the same elements has parts of its own.
   const others = parts.filter((part) => !mains.includes(part) && mains[0] && isAlike(part, mains[0]));
+  const turning = turns ? turningLinks({ mains, columns }, parts) : undefined;
+  const returning = turns ? [] : returningLinks({ mains, columns }, parts);
   const near = parts.filter((part) => {
     if (mains.includes(part) || others.includes(part) || part.box.w > WIDE * distance) return false;
+    if (turning?.includes(part) || returning.includes(part)) return false;
     const own = gapBetween(part.box, bounds);
     return others.every((other) => gapBetween(part.box, other.box) >= own);
   });
   const whole = withoutOtherRows(slotsAround({ mains, columns }, near, distance), mains, parts, distance);
   const isLink = (slot: Slot) =>
+    !turning &&
     !slot.at(-1) &&
     slot.every((part, at) => {
       const [box, next] = [boxes[at], boxes[at + 1]];
@@ -139,17 +158,20 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
       const isBetween = Math.abs(middleOf(part.box) - middle) <= BETWEEN * distance;
       return !hasWords(part.info) && (isBetween || part.box.x >= rightOf(box) - SAME_PX);
     });
-  const links = whole.filter(isLink);
+  const links = turning ? [turning] : [...whole.filter(isLink), ...(returning.some(Boolean) ? [returning] : [])];
   const slots = whole.filter((slot) => !links.includes(slot) && slot.filter(Boolean).length > 1);
+  const all: Row["slots"] = [mains, ...slots];
+  const own = boxes.map((box, at) => unionRect(all.flatMap((slot) => slot[at]?.box ?? [])) ?? box);
   const extras = whole
     .filter((slot) => !links.includes(slot) && !slots.includes(slot))
     .flatMap((slot) => slot.flatMap((part, at) => (part ? [[at, part] as const] : [])))
-    .filter(([at, part]) => centreInside(part.box, boxes[at] ?? part.box));
-  const all: Row["slots"] = [mains, ...slots];
-  const own = boxes.map((box, at) => unionRect(all.flatMap((slot) => slot[at]?.box ?? [])) ?? box);
+    .filter(([at, { box }]) => intersectionArea(box, own[at] ?? box) > ATTACHED * areaOf(box));
   const area = unionRect(own) ?? bounds;
   const spans = parts.filter(
-    ({ box }) => box.w > WIDE * distance && (intersectionArea(box, area) > 0 || crosses(box, area)),
+    (part) =>
+      part.box.w > WIDE * distance &&
+      !returning.includes(part) &&
+      (intersectionArea(part.box, area) > 0 || crosses(part.box, area)),
   );
   const alternates = lines === 1 && all.some(isByTurns);
   const isGraded = lines === 1 && growthOf(boxes) !== 0;
@@ -171,6 +193,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
   return {
     axis,
     columns,
+    turns,
     lineDistance,
     alternates,
     rise: lines === 1 && !isGraded ? riseOf(boxes) : 0,
@@ -180,6 +203,7 @@ export function rowOf({ mains, columns }: Series, parts: readonly Part[], axis: 
     slots: all,
     extras,
     links,
+    total: totalOf(links, mains.length),
     spans,
     peers: others.map(({ box }) => box),
     isDoubtful,
@@ -206,6 +230,14 @@ function withoutOtherRows(
     return line.length > 2 && Math.abs(usual - distance) > OTHER_DISTANCE * distance;
   };
   return slots.filter((slot) => slot.every(Boolean) || !slot.every((part, at) => !part || isOther(part, at)));
+}
+
+/** The entry beside the equals sign, which is the first or the last one. */
+function totalOf(links: readonly Slot[], count: number): number | undefined {
+  const signs = links.flatMap((slot) => slot.flatMap((part, at) => (part && isEqualsSign(part) ? at : [])));
+  const [sign, another] = signs;
+  if (another !== undefined) return undefined;
+  return sign === count - 2 ? count - 1 : sign === 0 ? 0 : undefined;
 }
 
 function spanOf(values: readonly number[]): number {

@@ -1,5 +1,6 @@
 /** Finds equal elements at even distances, which may be the main ones of a row's entries. */
 import {
+  areaOf,
   bestBy,
   bottomOf,
   centreInside,
@@ -10,10 +11,12 @@ import {
   neighbours,
   nodeIndex,
   RIGHT_TO_LEFT,
+  rightOf,
   roomOf,
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { placeholderOf } from "../habits/page-frame.ts";
 import { type Branch, branchesOn } from "./branches.ts";
 
@@ -24,6 +27,8 @@ const ALIKE = 0.06;
 const SMALL_PX = 4;
 /** How much the distances in a row may differ, relative to the usual one. */
 const UNEVEN = 0.15;
+/** By how much one entry may be higher than the others, relative to these. */
+const HIGHER = 0.25;
 
 /** The direction in which the entries of a row follow each other. */
 export interface Axis {
@@ -40,12 +45,23 @@ export interface Part {
   readonly depth: number;
   /** The line that leads to it from the point where those to the others begin. */
   readonly branch?: Branch | undefined;
+  /** The name of its geometry, if it is a shape. */
+  readonly preset?: string | undefined;
+  /** Where a line begins and ends on the page. */
+  readonly ends?: readonly Point[] | undefined;
+}
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
 }
 
 /** The main elements of a row's entries, in the order in which they are read. */
 export interface Series {
   readonly mains: readonly Part[];
   readonly columns: number;
+  /** Whether every other line runs backwards. */
+  readonly turns?: boolean;
 }
 
 export function middleOf({ x, w }: PxRect): number {
@@ -78,10 +94,26 @@ export function partsOn(page: RenderSlide, all: readonly NodeInfo[], isColumn: b
     .filter((info) => !lines.has(info))
     .filter((info) => !info.locked && !info.inGroup && !isFooterType(placeOf(info)) && !isOnlyOne(placeOf(info)))
     .map((info, depth): Part => {
-      const box = turned(seenBox(info, nodes.get(info.id)), axis);
-      return { info, box, depth, branch: branches.get(info) };
+      const node = nodes.get(info.id);
+      const preset = node && isShapeNode(node) ? node.presetGeometry : undefined;
+      const box = turned(seenBox(info, node), axis);
+      return { info, box, depth, branch: branches.get(info), preset, ends: endsOf(info, node) };
     });
   return { axis, parts };
+}
+
+/** Elbow connectors are often turned by 90 degrees. */
+function endsOf({ x, y, w, h, rotation }: NodeInfo, node: RenderNode | undefined): Point[] | undefined {
+  const points = node && isShapeNode(node) ? node.line?.points : undefined;
+  if (!points || points.length < 4) return undefined;
+  const angle = (rotation / 180) * Math.PI;
+  return [points.slice(0, 2), points.slice(-2)].map(([px = 0, py = 0]) => {
+    const [right, down] = [px - w / 2, py - h / 2];
+    return {
+      x: x + w / 2 + right * Math.cos(angle) - down * Math.sin(angle),
+      y: y + h / 2 + right * Math.sin(angle) + down * Math.cos(angle),
+    };
+  });
 }
 
 /** The frames of plain texts are often much higher than their words. */
@@ -98,28 +130,72 @@ function seenBox(info: NodeInfo, node: RenderNode | undefined): PxRect {
  * for which a place may have been left free.
  */
 export function seriesIn(parts: readonly Part[], isColumn: boolean, added: readonly PxRect[] = []): Series[] {
-  const lines: Part[][] = [];
-  for (const part of parts) {
-    const own = lines.find(([first]) => first && isAlike(first, part) && isNear(first.box.y, part.box.y));
-    if (own) own.push(part);
-    else lines.push([part]);
-  }
-  const series = lines
-    .map(alongRow)
+  const kinds = linesIn(parts);
+  const series = kinds
+    .flat()
+    .map((line) => withLarger(line, parts))
     .filter((line) => isEven(line) || isEvenWith(added, line))
-    .map(inOneLine);
-  const kinds: Part[][][] = [];
-  for (const line of lines.map(alongRow)) {
-    const own = kinds.find(([other]) => other?.[0] && line[0] && isAlike(other[0], line[0]));
-    if (own) own.push(line);
-    else kinds.push([line]);
-  }
+    .map((line) => inOneLine(withTotal(line, parts)));
   return [
     ...series,
     ...(isColumn ? [] : stepsIn(parts)),
     ...levelsIn(parts),
     ...kinds.flatMap((kind) => (isColumn ? undefined : gridOf(kind, parts)) ?? byTurns(kind) ?? []),
   ];
+}
+
+/** The lines of equal elements on a page, with those of the same kind together. */
+export function linesIn(parts: readonly Part[]): Part[][][] {
+  const lines: Part[][] = [];
+  for (const part of parts) {
+    const own = lines.find(([first]) => first && isAlike(first, part) && isNear(first.box.y, part.box.y));
+    if (own) own.push(part);
+    else lines.push([part]);
+  }
+  const kinds: Part[][][] = [];
+  for (const line of lines.map(alongRow)) {
+    const own = kinds.find(([other]) => other?.[0] && line[0] && isAlike(other[0], line[0]));
+    if (own) own.push(line);
+    else kinds.push([line]);
+  }
+  return kinds;
+}
+
+/** The line together with an element that is set off by being higher than the others, or raised. */
+function withLarger(line: readonly Part[], parts: readonly Part[]): readonly Part[] {
+  const [first] = line;
+  if (!first || line.length < 2 || kindOf(first.info) === "text") return line;
+  const larger = parts.filter((part) => {
+    const { info, box } = part;
+    const isAsWide = Math.abs(box.w - first.box.w) <= ALIKE * first.box.w;
+    const more = box.h - first.box.h;
+    const isLevel = Math.abs(box.y + box.h / 2 - first.box.y - first.box.h / 2) <= HIGHER * first.box.h;
+    return (
+      !line.includes(part) &&
+      kindOf(info) === kindOf(first.info) &&
+      isAsWide &&
+      isLevel &&
+      more > 0 &&
+      more <= HIGHER * first.box.h
+    );
+  });
+  const whole = alongRow([...line, ...larger]);
+  return larger.length === 1 && isEven(whole) ? whole : line;
+}
+
+/** The line together with the total behind it, which may be larger than what is added up. */
+function withTotal(line: readonly Part[], parts: readonly Part[]): readonly Part[] {
+  const [before, last] = line.slice(-2);
+  if (!before || !last || kindOf(last.info) === "text") return line;
+  const distance = middleOf(last.box) - middleOf(before.box);
+  const isNext = ({ box }: Part, to: PxRect) =>
+    box.x >= rightOf(to) - SAME_PX &&
+    box.x <= rightOf(to) + distance &&
+    centreInside({ ...last.box, y: box.y, h: box.h }, last.box);
+  const sign = parts.find((part) => isEqualsSign(part) && isNext(part, last.box));
+  const behind = sign ? parts.filter((part) => isNext(part, sign.box) && part.box.h >= last.box.h) : [];
+  const total = bestBy(behind, ({ box }) => areaOf(box));
+  return total ? [...line, total] : line;
 }
 
 function inOneLine(mains: readonly Part[]): Series {
@@ -130,7 +206,7 @@ function alongRow(parts: readonly Part[]): Part[] {
   return parts.toSorted((a, b) => a.box.x - b.box.x);
 }
 
-function isEven(line: readonly Part[]): boolean {
+export function isEven(line: readonly Part[]): boolean {
   return areEven(neighbours(line).map(([one, next]) => middleOf(next.box) - middleOf(one.box)));
 }
 
@@ -148,7 +224,7 @@ function isEvenWith(added: readonly PxRect[], line: readonly Part[]): boolean {
   return isFilled && areEven(distances);
 }
 
-function areEven(distances: readonly number[]): boolean {
+export function areEven(distances: readonly number[]): boolean {
   const usual = median(distances) ?? 0;
   return usual > SAME_PX && distances.every((distance) => Math.abs(distance - usual) <= UNEVEN * usual);
 }
@@ -234,6 +310,11 @@ function byTurns(kind: readonly (readonly Part[])[]): Series | undefined {
 /** Whether a text says something. A symbol or an arrow doesn't. */
 export function hasWords({ text }: Pick<NodeInfo, "text">): boolean {
   return /[\p{L}\p{N}]/u.test(text);
+}
+
+/** Whether an element stands before or behind the total of a sum. */
+export function isEqualsSign({ info, preset }: Part): boolean {
+  return preset === "mathEqual" || /^\s*[=＝≈]\s*$/u.test(info.text);
 }
 
 export function isNear(one: number, other: number): boolean {
