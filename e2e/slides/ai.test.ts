@@ -484,6 +484,46 @@ test("a selection tells what is meant, and limits only those requests for which 
   expect(await texts()).toEqual(["Costs 0", "Costs 2", "Plan 0", "Plan 2"]);
 });
 
+test("one more card continues the row of the selected one, although the slide has a larger row", async () => {
+  const rowAt = (id: number, y: number, w: number, h: number) =>
+    [0, 1, 2].map((at) => {
+      const box = [60 + (w + 20) * at, y, w, h].map((px) => px * PX) as [number, number, number, number];
+      return shapeXml({ id: id + at, box, text: `Plan ${at}`, properties: solidFillXml("DDEEFF") });
+    });
+  const shapes = [...rowAt(10, 80, 200, 160), ...rowAt(20, 300, 150, 80)];
+  const { model, editor, outputs } = await openPanel({ deck: buildDeck({ slides: [shapes.join("")] }) });
+  await editor.click([150, 340]);
+  model.script(calling("add_shape", { slideIndex: 0, shape: "rect", text: "Plan 3" }), { text: "加了一条" });
+  await send(editor, "照这条再加一条");
+  await answered(editor, "加了一条");
+  expect(outputs().at(-1)).toMatch(/Created \w+ \(x 570, y 300, 150×80\)/);
+});
+
+test("a photo that the model adds for a new person replaces the copy of another one", async () => {
+  const persons = [0, 1, 2].flatMap((at) => [
+    pictureXml(at === 2 ? "rId3" : "rId2", { id: 10 + at, box: [(60 + 220 * at) * PX, 80 * PX, 100 * PX, 100 * PX] }),
+    shapeXml({ id: 20 + at, box: [(60 + 220 * at) * PX, 200 * PX, 100 * PX, 40 * PX], text: `Ada ${at}` }),
+  ]);
+  const rels = [2, 3].map((id) => ({ id: `rId${id}`, type: "image", target: `../media/image${id}.png` }));
+  const others = { "ppt/media/image2.png": TINY_PNG, "ppt/media/image3.png": Buffer.concat([TINY_PNG, Buffer.of(0)]) };
+  const deck = buildDeck({ slides: [{ shapes: persons, rels }], parts: others });
+  const { home, model, editor, outputs } = await openPanel({ deck });
+  await dropOnPanel(editor, home.write("di.png", TINY_PNG));
+  await editor.button("移除 di.png").waitFor();
+  model.script(
+    calling("add_text", { slideIndex: 0, text: "Di" }),
+    ({ toolOutputs }) => {
+      const place = /at (\d+),(\d+) in (\d+)×(\d+)/.exec(toolOutputs.at(-1) ?? "") ?? [];
+      const [, x = 0, y = 0, w = 0, h = 0] = place.map(Number);
+      return calling("add_picture", { slideIndex: 0, attachment: 1, xPx: x, yPx: y, wPx: w, hPx: h });
+    },
+    { text: "加好了" },
+  );
+  await send(editor, "加上 Di");
+  await answered(editor, "加好了");
+  expect(outputs().at(-1)).toContain("Replaced the copied picture");
+});
+
 test("a request about a selection can't change other elements, and unfinished requests stay in the queue", async () => {
   const { model, editor, outputs } = await openPanel();
   const [left, right] = Object.keys((await textsOf(editor))[0] ?? {});

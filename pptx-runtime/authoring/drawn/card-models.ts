@@ -1,7 +1,8 @@
 /** Analyses the parts of the deck's cards, so that new cards can be built like them. */
-import { compact, minOf, roundTo } from "../../../shared/index.ts";
+import { compact, maxOf, minOf, roundTo } from "../../../shared/index.ts";
 import {
   areaOf,
+  bottomOf,
   centreInside,
   collectNodeInfos,
   hasText,
@@ -57,6 +58,8 @@ export interface CardModel {
 export interface DeckCards {
   /** Cards with a heading above their text. */
   readonly headed?: readonly CardModel[];
+  /** Wide cards, one below the other, whose heading is beside their text. */
+  readonly wide?: readonly CardModel[];
   /** Cards that show a large figure. */
   readonly figures?: readonly CardModel[];
   /** Boxes with uniform text, which doesn't show how a heading would look. */
@@ -87,7 +90,7 @@ export function deckCards(
     const figures = ofKind("figures");
     const numbered = figures?.flatMap((model) => withoutNumber(model) ?? []) ?? [];
     const headed = ofKind("headed") ?? (numbered.length > 0 ? numbered : undefined);
-    found = { ...compact({ headed, figures, plain: ofKind("plain") }), ...found };
+    found = { ...compact({ headed, wide: ofKind("wide"), figures, plain: ofKind("plain") }), ...found };
     if (found.headed && found.figures) break;
   }
   return found;
@@ -128,6 +131,7 @@ export function hasHeading({ base, strips }: CardModel): boolean {
 
 function kindOf({ base, strips }: CardModel): keyof DeckCards {
   if (figureIn(base.words) >= 0) return "figures";
+  if (strips.some(({ words, box }) => words && isAsHigh(box, base.box))) return "wide";
   const runs = [...strips, base].flatMap(({ words }) => words?.looks.map(({ run }) => run) ?? []);
   // A quote whose speaker is in bold below it has no heading.
   const isHeaded = runs[0]?.bold || !runs.some(({ bold }) => bold);
@@ -140,9 +144,7 @@ function withoutNumber({ base, ...card }: CardModel): CardModel | undefined {
   const looks = words?.looks.filter((_, at) => at !== figureIn(words)) ?? [];
   const isHeaded = looks[0]?.run.bold && looks[1] && !looks[1].run.bold;
   if (!words || !isHeaded) return undefined;
-  // The heading moves up only if the number was above it.
-  const others = { ...words, looks };
-  return { ...card, base: { ...base, words: figureIn(words) === 0 ? withoutPicture(others) : others } };
+  return { ...card, base: { ...base, words: { ...words, looks } } };
 }
 
 /**
@@ -186,9 +188,11 @@ function modelOf(card: NodeInfo, slide: RenderSlide): CardModel | undefined {
   const pictures = on.filter((info) => isPicture(info, card));
   const texts = [card, ...on].filter((info) => hasText(info) && !pictures.includes(info)).sort((a, b) => a.y - b.y);
   const words = wordsOn(card, texts, slide);
+  const insets =
+    words && pictures.length > 0 ? insetsWithout(pictures, { card, strips, texts }, words, slide) : undefined;
   return {
     box: unionRect([card, ...strips]) ?? card,
-    base: { ...base, words: pictures.length > 0 ? words && withoutPicture(words) : words },
+    base: { ...base, words: words && insets ? { ...words, bodyPr: { anchor: "t", insets } } : words },
     strips: strips.flatMap((info) => {
       const part = partOf(info);
       return part ? { ...part, words: wordsOn(info, textsOf(info), slide) } : [];
@@ -201,11 +205,43 @@ function isPicture(info: NodeInfo, card: NodeInfo): boolean {
   return hasText(info) ? info.fill !== undefined && info.fill !== card.fill : info.type !== "group";
 }
 
-/** The text without a picture beside or above it. It then begins in the corner of the card. */
-function withoutPicture({ looks, bodyPr }: CardWords): CardWords {
-  const { l, r } = bodyPr.insets;
-  const inset = Math.max(0, Math.min(l, r));
-  return { looks, bodyPr: { anchor: "t", insets: { l: inset, t: inset, r: inset, b: inset } } };
+/**
+ * The insets of a card's text if the card has no pictures. It then begins where these did. A picture at the upper edge is
+ * left out together with its room, and the text keeps its distance from what was above it.
+ */
+function insetsWithout(
+  pictures: readonly NodeInfo[],
+  { card, strips, texts }: Readonly<{ card: NodeInfo; strips: readonly NodeInfo[]; texts: readonly NodeInfo[] }>,
+  { bodyPr }: CardWords,
+  slide: RenderSlide,
+): CardWords["bodyPr"]["insets"] {
+  const beside = strips.filter((strip) => isAsHigh(strip, card));
+  const above = strips.filter((strip) => !beside.includes(strip) && strip.y <= card.y + TOUCHING_PX);
+  const left = beside.filter(({ x }) => x <= card.x + TOUCHING_PX).map((strip) => rightOf(strip) - card.x);
+  const right = beside.filter(({ x }) => x > card.x + TOUCHING_PX).map(({ x }) => rightOf(card) - x);
+  const edge = { l: maxOf(left, 0), t: maxOf(above.map(bottomOf), card.y), r: maxOf(right, 0) };
+
+  const words = texts.map((info) => topOfWords(info, slide));
+  const start = minOf(words, bottomOf(card));
+  const isAtEdge = ({ y }: PxRect) => y <= edge.t + TOUCHING_PX;
+  const ends = pictures.filter(isAtEdge).map(bottomOf);
+  const tops = pictures.filter((info) => !isAtEdge(info)).map(({ y }) => y);
+  const isAboveText = (end: number) => end <= start;
+  const gap = minOf(tops, start) - maxOf(ends.filter(isAboveText), edge.t);
+
+  const side = Math.max(0, Math.min(bodyPr.insets.l - edge.l, bodyPr.insets.r - edge.r));
+  const { t } = ownInsets({ insets: { l: 0, t: edge.t - card.y + gap, r: 0, b: 0 } }, nodeIndex(slide).get(card.id));
+  return { l: edge.l + side, t: Math.max(0, t), r: edge.r + side, b: side };
+}
+
+function topOfWords(info: NodeInfo, slide: RenderSlide): number {
+  const words = layoutOf(nodeIndex(slide).get(info.id));
+  return info.y + (words?.insets.t ?? 0) + (words?.lines[0]?.top ?? 0);
+}
+
+/** Whether a strip is at the left or right side of its card, and not above or below its text. */
+function isAsHigh(strip: PxRect, card: PxRect): boolean {
+  return strip.h >= STRIP.along * card.h;
 }
 
 /** Tells whether a shape spans a side of a card, on it or right beside it. */

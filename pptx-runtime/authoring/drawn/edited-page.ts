@@ -2,12 +2,14 @@
  * Shows a page as it will be after a batch of ops: without the elements that the batch deletes, and with all others in
  * their new positions. The elements that the batch adds are compared with this page.
  */
-import { presetTextMargins } from "../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../shared/index.ts";
+import { presetTextMargins, type Sides } from "../../../ooxml/drawing/portable.ts";
+import { compact, isRecord } from "../../../shared/index.ts";
 import { collectNodeInfos, findNodeInfo, nodeIndex } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+import { undistorted } from "./picture-frames.ts";
+import { withRoundMarks } from "./resized-groups.ts";
 import { boxIn } from "./sent-texts.ts";
 
 /** The page without the elements that the batch deletes: agents often replace a list by cards. */
@@ -19,9 +21,23 @@ export function withoutDeleted(page: RenderSlide, ops: readonly OpRecord[]): Ren
 /** The page with the elements that the batch moves or resizes, as when a row makes room for one more card. */
 export function withMoved(page: RenderSlide, ops: readonly OpRecord[]): RenderSlide {
   const moved = targets(page, ops, "setTransform");
+  const restored = [...withRoundMarks(ops, page, 0), ...undistorted(ops, page, 0)];
+  const places = targets(page, restored, "setTransform");
+  const crops = targets(page, restored, "setPictureSrcRect");
+  /** A group's child that keeps its proportions, or an image that is cropped instead. */
+  const inShape = (node: RenderNode, child: RenderNode, { x, y }: PxRect): RenderNode => {
+    const place = boxIn(places.get(node)?.absBox);
+    const placed = place ? inBox(child, { ...place, x: place.x - x, y: place.y - y }) : child;
+    const srcRect = crops.get(node)?.srcRect;
+    return placed.type === "picture" && isFourSided(srcRect) ? { ...placed, srcRect } : placed;
+  };
   const nodes = page.nodes.map((node) => {
     const box = boxIn(moved.get(node)?.box);
-    return box ? inBox(node, box) : node;
+    if (!box) return node;
+    const placed = inShape(node, inBox(node, box), box);
+    if (node.type !== "group" || placed.type !== "group") return placed;
+    const children = placed.children.map((child, at) => inShape(node.children[at] ?? child, child, box));
+    return { ...placed, children };
   });
   return moved.size > 0 ? { ...page, nodes } : page;
 }
@@ -36,6 +52,10 @@ function targets(page: RenderSlide, ops: readonly OpRecord[], name: string): Map
       return info ? [[nodes.get(info.id), op] as const] : [];
     }),
   );
+}
+
+function isFourSided(value: unknown): value is Sides {
+  return isRecord(value) && ["l", "t", "r", "b"].every((side) => typeof value[side] === "number");
 }
 
 function inBox(node: RenderNode, { x, y, w, h }: PxRect): RenderNode {

@@ -66,3 +66,47 @@ test("a card of the same size as the page's only one is built like it, whatever 
   const [card] = likeDeckCards([sent], { cards: deckCards([other, page], 1, [sent]) }, page).values();
   expect(card?.strips).toMatchObject([{ fill: "#1F4E79", offset: { x: 460, y: 150, cx: 360, cy: 60 } }]);
 });
+
+const drawn = (offset: object, fields: object = {}) => ({
+  ...{ op: "addElement", kind: "rect", offset, ...fields },
+  paragraphs: ["Start", "We install"].map((each) => ({ runs: [{ text: each }] })),
+});
+
+test("a heading is only beside the text on cards that are as long as the deck's own with such headings", async () => {
+  const bars = await pageOf(
+    [150, 270, 390].flatMap((y, at) => [
+      text(10 + 10 * at, [60, y, 170, 100], "Safety", { px: 24, fill: "B5651D" }).replace(' txBox="1"', ""),
+      text(11 + 10 * at, [230, y, 900, 100], "Lock the screen when you leave", { px: 18, fill: "F6EFE6" }),
+    ]),
+  );
+  const stripsAt = (cx: number, cy: number) => {
+    const sent = drawn({ x: 60, y: 150, cx, cy });
+    return likeDeckCards([sent], { cards: deckCards([bars], 0, [sent]) }, bars).get(sent)?.strips.length ?? 0;
+  };
+  expect([stripsAt(1000, 110), stripsAt(330, 260)]).toEqual([1, 0]);
+});
+
+test.each([
+  ["a badge on the corner of a strip", [60, 130, 50, 50], 60],
+  ["an icon above the text", [200, 230, 60, 60], 60],
+  ["a picture from edge to edge", [60, 210, 360, 100], 60],
+])(
+  "the text of a new card is below the strip and inside the card, although the deck's cards have %s",
+  async (...given) => {
+    const [, box, strip] = given;
+    const page = await pageOf(
+      [0, 1, 2].flatMap((at) => [
+        panel(10 + 10 * at, [60 + 400 * at, 150, 360, 400], "F5F5F5"),
+        panel(11 + 10 * at, [60 + 400 * at, 150, 360, strip], "1F4E79"),
+        panel(12 + 10 * at, [box[0]! + 400 * at, box[1]!, box[2]!, box[3]!], "F2A541", { preset: "ellipse" }),
+        text(13 + 10 * at, [80 + 400 * at, 320, 320, 40], "Teachers", { px: 24 }),
+        text(14 + 10 * at, [80 + 400 * at, 370, 320, 100], "They lead the class out", { px: 18 }),
+      ]),
+    );
+    const sent = drawn({ x: 60, y: 150, cx: 360, cy: 400 });
+    const [card] = likeDeckCards([sent], { cards: deckCards([page], 0) }, page).values();
+    const { t } = (card!.op.bodyPr as { insets: { t: number } }).insets;
+    expect(t).toBeGreaterThanOrEqual(strip + 10);
+    expect(t).toBeLessThanOrEqual(170);
+  },
+);

@@ -26,6 +26,8 @@ const LEEWAY = 1.02;
 /** The heights to try until a new card holds its text and is not too high, relative to those of the deck's cards. */
 const HEIGHTS = [1, 1.2, 1.5, 2, 2.5, 3, 0.85, 0.7, 0.6, 0.5];
 const TOUCHING_PX = 2;
+/** The smallest length of a card with its heading beside the text, relative to that of the deck's own. */
+const WIDE = 0.5;
 
 export interface BuiltCard {
   /** The agent's op, which draws the card's background and the text on it. */
@@ -41,7 +43,7 @@ export interface BuiltCard {
  */
 export function likeDeckCards(
   ops: readonly OpRecord[],
-  { cards: { headed, figures, plain } = {} }: Pick<PageLook, "cards">,
+  { cards: { headed, wide, figures, plain } = {} }: Pick<PageLook, "cards">,
   page: RenderSlide,
 ): Map<OpRecord, BuiltCard> {
   const sent = sentCards(ops, page);
@@ -50,11 +52,13 @@ export function likeDeckCards(
     const { w = 0, h = 0 } = boxOf(op) ?? {};
     return `${Math.round(w)} ${Math.round(h)} ${sent.below.includes(op)}`;
   });
+  const isWide = (op: OpRecord) => wide?.[0] !== undefined && lengthOf(boxOf(op)) >= WIDE * lengthOf(wide[0].box);
   const belowHeadings = [...(headed ?? []), ...(plain ?? [])].flatMap((model) => withoutHeading(model) ?? []);
   return new Map(
     [...alike.values()].flatMap((group) => {
       const isBelow = group.some((op) => sent.below.includes(op));
-      const own = isBelow ? belowHeadings : ((group.every(hasFigure) ? figures : undefined) ?? headed);
+      const fitting = group.every(hasFigure) && figures ? figures : group.every(isWide) && wide ? wide : headed;
+      const own = isBelow ? belowHeadings : fitting;
       const built = (
         models: readonly CardModel[] = [],
         build: (model: CardModel, op: OpRecord) => BuiltCard | undefined,
@@ -105,6 +109,11 @@ export function headingNotice(cards: ReadonlyMap<OpRecord, BuiltCard>): string[]
     : [];
 }
 
+/** A box's width relative to its height. */
+function lengthOf({ w, h }: Pick<PxRect, "w" | "h"> = { w: 0, h: 1 }): number {
+  return w / h;
+}
+
 function hasFigure({ paragraphs }: OpRecord): boolean {
   return Array.isArray(paragraphs) && paragraphs.some(showsFigure);
 }
@@ -118,7 +127,14 @@ function isInColor({ base }: CardModel, { fill }: OpRecord): boolean {
   return !fill || isSameColor(base.look.fill, fill);
 }
 
-function onGroundLike(model: CardModel, sent: OpRecord): BuiltCard | undefined {
+/** The model in the shape that was sent. An agent that sends no colour leaves the shape open as well. */
+function inSentShape(model: CardModel, { fill, kind }: OpRecord): CardModel {
+  // A strip only fits the shape on which the deck has it.
+  return fill && model.strips.length === 0 ? { ...model, base: { ...model.base, kind: String(kind) } } : model;
+}
+
+function onGroundLike(usual: CardModel, sent: OpRecord): BuiltCard | undefined {
+  const model = inSentShape(usual, sent);
   const whole = boxOf(sent);
   if (!whole || !isInColor(model, sent)) return undefined;
   const draw = (part: CardPart) => shapeLike(part, inPlaceOf(part.box, model.box, whole));
@@ -135,7 +151,7 @@ function builtLike(usual: CardModel, sent: OpRecord, share: number, page: Render
   // A figure that a card begins with isn't the heading above the deck's figures.
   const [first, ...others] = paragraphsOf(sent);
   const isFigureFirst = figureIn(usual.base.words) >= 0 && showsFigure(first) && !others.some(showsFigure);
-  const model = (isFigureFirst && withoutHeading(usual)) || usual;
+  const model = inSentShape((isFigureFirst && withoutHeading(usual)) || usual, sent);
   const { base, strips } = model;
   const whole = boxOf(sent);
   if (!whole || !isInColor(model, sent)) return undefined;

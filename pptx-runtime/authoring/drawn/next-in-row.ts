@@ -2,6 +2,7 @@
 import { maxOf } from "../../../shared/index.ts";
 import {
   areaOf,
+  bestBy,
   bottomOf,
   centreInside,
   collectNodeInfos,
@@ -30,9 +31,21 @@ const ORDINAL = /^\D{0,2}\d{1,2}\D{0,2}$/;
 const SAME_PX = 4;
 const DOWN: Axis = { isColumn: true };
 
-/** The next place in a row or grid whose entries are like the new one. Undefined if there is no such row, or no room. */
-export function nextInRow(page: RenderSlide, isShape: boolean, lines: readonly string[]): OpenPlace | undefined {
-  const rows = rowsOn(page).filter((row) => isLike(row, page, isShape, lines));
+/**
+ * The next place in a row or grid whose entries are like the new one. If there are several, it is the one with a `selected`
+ * element, or else the largest. Undefined if there is no such row, or no room.
+ */
+export function nextInRow(
+  page: RenderSlide,
+  isShape: boolean,
+  lines: readonly string[],
+  selected: readonly string[] = [],
+): OpenPlace | undefined {
+  const rows = selectedFirst(
+    rowsOn(page).filter((row) => isLike(row, page, isShape, lines)),
+    page,
+    selected,
+  );
   const [row] = rows;
   if (!row) return undefined;
   // Where arrows lead from one entry to the next, the row makes room together with them.
@@ -88,6 +101,15 @@ function isLike(row: Row, page: RenderSlide, isShape: boolean, lines: readonly s
   const [first = ""] = words;
   const isAsLong = first.length <= LONGER.by * longest + LONGER.characters;
   return most > 0 && words.length > 1 === most > 1 && isAsLong && (isShape || !isOnCards || isWhole);
+}
+
+/** The rows in their order, after the one with a selected element. Of a list on a card in a row, this is the list. */
+function selectedFirst(rows: readonly Row[], page: RenderSlide, selected: readonly string[]): readonly Row[] {
+  const meant = rows.filter((row) =>
+    row.entries.some((_, at) => elementsOf(row, at, page).some(({ id }) => selected.includes(id))),
+  );
+  const row = bestBy(meant, ({ entries: [first] }) => (first ? -areaOf(first) : 0));
+  return row ? [row, ...rows.filter((other) => other !== row)] : rows;
 }
 
 /** The elements of an entry, also those in groups. */
@@ -147,12 +169,33 @@ function nextInGrid([row, ...others]: readonly Row[], page: RenderSlide): OpenPl
 
 type Size = Pick<PxRect, "w" | "h">;
 
-/** The box of an element whose entry moves and becomes narrower or lower. */
+/** The box of an element whose entry moves and becomes narrower or lower. Pictures keep their proportions. */
 export function placedIn(info: NodeInfo, from: PxRect, to: PxRect): PxRect {
+  if (info.type === "picture" && !isNear(info.w, info.h) && !fills(info, from)) return fittedIn(info, from, to);
   const isMark = !hasText(info) && isNear(info.w, info.h);
   const { x, w } = placeIn(info, from, to, isMark);
   const { x: y, w: h } = placeIn(turned(info, DOWN), turned(from, DOWN), turned(to, DOWN), isMark);
   return { x, y, w, h };
+}
+
+/** The largest box with the same proportions in the part of an entry that an element had before. */
+function fittedIn(info: PxRect, from: PxRect, to: PxRect): PxRect {
+  const [across, down] = [to.w / from.w, to.h / from.h];
+  const [w, h] = [info.w, info.h].map((length) => length * Math.min(1, across, down)) as [number, number];
+  return {
+    x: to.x + across * (info.x - from.x + info.w / 2) - w / 2,
+    y: to.y + down * (info.y - from.y + info.h / 2) - h / 2,
+    w,
+    h,
+  };
+}
+
+/** Whether a picture reaches from one side of its entry to the other, or from its top to its bottom. */
+export function fills(picture: PxRect, entry: PxRect): boolean {
+  return (
+    (isNear(picture.x, entry.x) && isNear(picture.w, entry.w)) ||
+    (isNear(picture.y, entry.y) && isNear(picture.h, entry.h))
+  );
 }
 
 export function isNear(one: number, other: number): boolean {

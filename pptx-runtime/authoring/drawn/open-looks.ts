@@ -89,6 +89,16 @@ function withGround(
   return withRunLooks({ ...op, ...look }, { color: ink });
 }
 
+/** Gives an icon for which the agent sent no colour the deck's strong one, since it would be invisible. */
+export function inStrongColor(op: OpRecord, house: PageLook): OpRecord {
+  return inReadableColors({ ...op, fill: house.accent }, [], house);
+}
+
+/** Tells whether an op draws a shape without a fill, an outline or an element that it copies. */
+export function isInvisible({ op, kind, fill, stroke, copyOf }: OpRecord): boolean {
+  return op === "addElement" && !NO_SHAPE.test(String(kind)) && !fill && !stroke && !copyOf;
+}
+
 /** Tells whether an op draws a step of a process, which has the shape of an arrow. */
 export function isStep({ op, kind }: OpRecord): boolean {
   return op === "addElement" && STEP.test(String(kind));

@@ -10,11 +10,16 @@ const card = (id: number, x: number, y: number, w = 360, h = 200) =>
   text(id, [x, y, w, h], "Fast\nTwo days", { fill: "DBEAFE" });
 const CARD = ["Cheap", "Two euros"];
 
-async function placeOn(shapes: readonly string[], lines: readonly string[] = CARD, kind = "rect") {
+async function placeOn(
+  shapes: readonly string[],
+  lines: readonly string[] = CARD,
+  kind = "rect",
+  selected: string[] = [],
+) {
   const slides = await pagesOf(shapes);
   const paragraphs = lines.map((line) => ({ runs: [{ text: line }] }));
   const op = { op: "addElement", target: { slide: 0 }, kind, paragraphs };
-  const place = openPlace(op, { page: slides[0]!, house: pageLook({ slides }, 0, []) });
+  const place = openPlace(op, { page: slides[0]!, house: pageLook({ slides }, 0, []), selected });
   return place && { ...place, box: rounded(place.box) };
 }
 
@@ -27,6 +32,15 @@ test("a card continues a row, or the last line of a grid", async () => {
   expect(await placeOn([title, ...row])).toEqual({ box: [840, 200, 360, 200], moved: [] });
   const grid = [...row, card(5, 840, 200), card(6, 80, 420), card(7, 460, 420)];
   expect(await placeOn([title, ...grid])).toEqual({ box: [840, 420, 360, 200], moved: [] });
+});
+
+test("a card continues the row of the selected one, although another row is larger", async () => {
+  const rows = [card(3, 80, 160), card(4, 460, 160), card(5, 80, 460, 300, 120), card(6, 400, 460, 300, 120)];
+  const boxes = await Promise.all([[], ["e_5"]].map((selected) => placeOn([title, ...rows], CARD, "rect", selected)));
+  expect(boxes.map((place) => place?.box)).toEqual([
+    [840, 160, 360, 200],
+    [720, 460, 300, 120],
+  ]);
 });
 
 test("an entry that is sent with its number joins others that have theirs in circles", async () => {

@@ -34,15 +34,17 @@ interface DeckPage {
   /** The deck's area for content, and whether it was measured on painted pages. */
   readonly area?: BlockRegion | undefined;
   readonly isMeasured?: boolean;
+  /** The ids of the elements that the person has selected, whose row the new one continues. */
+  readonly selected?: readonly string[];
 }
 
 /** Undefined if the page has no room. */
-export function openPlace(op: OpRecord, { page, house, area, isMeasured }: DeckPage): OpenPlace | undefined {
+export function openPlace(op: OpRecord, { page, house, area, isMeasured, selected }: DeckPage): OpenPlace | undefined {
   const text = textOf(op.paragraphs).trim();
   const isShape = op.kind !== "textbox";
   const texts = ownElements(page).flatMap((info) => (hasText(info) ? info.text : []));
   const surface = { page, room: roomFor(page, area, isMeasured), isFromRight: isReadFromRight([text, ...texts]) };
-  const next = text ? nextOn(page, isShape, text.split("\n")) : undefined;
+  const next = text ? nextOn(page, isShape, text.split("\n"), selected) : undefined;
   if (next && (isFree(next.box, surface.room, ownElements(page)) || isTakenIn(op, next, surface))) return next;
   const single = isShape && text ? singleLike(op, surface) : undefined;
   const extent = isShape
@@ -61,10 +63,15 @@ export function openPlace(op: OpRecord, { page, house, area, isMeasured }: DeckP
 }
 
 /** The next place in a row of the page, or else in one that is a group. */
-function nextOn(page: RenderSlide, isShape: boolean, lines: readonly string[]): OpenPlace | undefined {
-  const own = nextInRow(page, isShape, lines);
+function nextOn(
+  page: RenderSlide,
+  isShape: boolean,
+  lines: readonly string[],
+  selected?: readonly string[],
+): OpenPlace | undefined {
+  const own = nextInRow(page, isShape, lines, selected);
   if (own) return own;
-  const inGroups = openedGroups(page).flatMap((opened) => nextInRow(opened.page, isShape, lines) ?? []);
+  const inGroups = openedGroups(page).flatMap((opened) => nextInRow(opened.page, isShape, lines, selected) ?? []);
   return inGroups.find(({ moved }) => moved.length === 0);
 }
 

@@ -22,6 +22,7 @@ import { MAX_OPS } from "../../contract/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import { GuidedError, type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { peersInSizeOf } from "../drawn/alike-sizes.ts";
 import { inDeckCorners } from "../drawn/card-shape.ts";
 import { withCardTexts } from "../drawn/card-texts.ts";
 import { inDeckChart } from "../drawn/deck-charts.ts";
@@ -32,10 +33,18 @@ import { closingLine, NO_ROOM, roomFor, roomOn } from "../drawn/free-place.ts";
 import { besideBars, roomBeside } from "../drawn/in-room.ts";
 import { headingNotice, likeDeckCards } from "../drawn/like-cards.ts";
 import { inNeighboursSize } from "../drawn/neighbour-sizes.ts";
-import { inOpenLooks, inReadableColors, isSheet, type PageLook } from "../drawn/open-looks.ts";
+import {
+  inOpenLooks,
+  inReadableColors,
+  inStrongColor,
+  isInvisible,
+  isSheet,
+  type PageLook,
+} from "../drawn/open-looks.ts";
 import { openPlace } from "../drawn/open-place.ts";
 import { inPageSize } from "../drawn/other-canvas.ts";
 import { likePeers } from "../drawn/peer-looks.ts";
+import { undistorted } from "../drawn/picture-frames.ts";
 import { withRoundMarks } from "../drawn/resized-groups.ts";
 import { besideBullets, boxOf, runsOf, textOf, withBullets } from "../drawn/sent-texts.ts";
 import { belongsToTitle, groupWithTitle, membersOf, modelPage } from "../habits/model-page.ts";
@@ -92,9 +101,13 @@ interface Additions {
 
 /**
  * Gives the element that an agent adds without a place one, together with ops for those that make room. Of several, none
- * gets a place, since they would all get the same.
+ * gets a place, since they would all get the same. `selected` are the ids of elements whose row it continues.
  */
-export function withOpenPlace(given: readonly OpRecord[], { slides, templateOf }: PagesOfDeck): OpRecord[] {
+export function withOpenPlace(
+  given: readonly OpRecord[],
+  { slides, templateOf }: PagesOfDeck,
+  selected: readonly string[] = [],
+): OpRecord[] {
   const [open, another] = given.filter(({ op, offset }) => op === "addElement" && offset === undefined);
   const slideIndex = open ? indexIn(slides, targetOf(open).slide) : undefined;
   const page = slides[slideIndex ?? -1];
@@ -103,7 +116,7 @@ export function withOpenPlace(given: readonly OpRecord[], { slides, templateOf }
   const house = pageLook({ slides, ...template }, slideIndex, []);
   const [sized = open] = withPixelSizes([open], page.scale);
   const isMeasured = isAreaMeasured(template, slides, slideIndex);
-  const place = openPlace(sized, { page, house, area: template.area, isMeasured });
+  const place = openPlace(sized, { page, house, area: template.area, isMeasured, selected });
   if (!place) throw new GuidedError(NO_ROOM);
   const offsetOf = ({ x, y, w, h }: PxRect) => ({ x, y, cx: w, cy: h });
   const moved = place.moved.map(({ id, box }) => nodeOp("setTransform", slideIndex, { id }, { box: offsetOf(box) }));
@@ -121,7 +134,7 @@ export function planAdditions(given: readonly OpRecord[], { slides, templateOf }
   const planned = [...pages].flatMap(([slideIndex, ops]) => {
     const slide = slides[slideIndex ?? -1];
     if (!slide || slideIndex === undefined) return [];
-    marks.push(...withRoundMarks(ops, slide, slideIndex));
+    marks.push(...withRoundMarks(ops, slide, slideIndex), ...undistorted(ops, slide, slideIndex));
     if (!ops.some((op) => isDrawing(op) || op.op === "deleteElement" || op.op === "addPicture")) return [];
     const template = templateOf(slideIndex);
     const row = rowChanges(ops, slide, roomOn(slide, template.area));
@@ -130,7 +143,10 @@ export function planAdditions(given: readonly OpRecord[], { slides, templateOf }
         const op = among[Number(at)];
         return op ? `ops[${sent.indexOf(op)}]` : own;
       });
-    rows.push({ ...row, notices: row.notices.map(inBatch(ops)) });
+    const icons = [...row.ops].filter(([, op]) => isInvisible(op));
+    const house = icons.length > 0 ? pageLook({ slides, ...template }, slideIndex, ops) : undefined;
+    const seen = icons.map(([op, icon]) => [op, house ? inStrongColor(icon, house) : icon] as const);
+    rows.push({ ...row, ops: new Map([...row.ops, ...seen]), notices: row.notices.map(inBatch(ops)) });
     const others = ops.filter((op) => !row.ops.has(op));
     if (!others.some(isDrawing)) return [];
     const page = planPage({ slides, ...template }, slideIndex, others);
@@ -335,8 +351,9 @@ function inSentPlace(
     const table = inDeckTable(looks[at] ?? op, house, page);
     const below = [...standing, ...looks.slice(0, at)];
     const { chart, ...beside } = inDeckChart(table, below, house, page, slideIndex, texts);
-    const strips = stripsOf(likeCards.get(placed[at] ?? op), house, page);
-    return { block: chart, ...beside, captions: [...beside.captions, ...strips] };
+    const card = likeCards.get(placed[at] ?? op);
+    const peers = card ? peersInSizeOf(card, page) : [];
+    return { block: chart, ...beside, captions: [...beside.captions, ...stripsOf(card, house, page), ...peers] };
   };
   const notices = placed.flatMap((op, at) => {
     const { x = 0, w = 0 } = boxOf(op) ?? {};

@@ -1,12 +1,13 @@
 /** Builds a new entry of a row as a copy of one that is there, with the agent's words. */
-import { groupBy, mapValues } from "../../../shared/index.ts";
+import { groupBy } from "../../../shared/index.ts";
 import { areaOf, bestBy, centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, runsOf, textOf } from "../drawn/sent-texts.ts";
 import { copying, membersOf, offsetOf, placing } from "./batch.ts";
 import { readableOn } from "./colors.ts";
-import { iconName, iconsOf, isIconIn, movedAlong, ownIcons, regrouped } from "./icons.ts";
+import { cropping } from "./filling-pictures.ts";
+import { iconName, iconsOf, inPlace, isIconIn, movedAlong, ownIcons, regrouped, repeatedNotice } from "./icons.ts";
 import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
 import { boxAsSent, boxAt, headingsIn, type NewRow } from "./layout.ts";
 import { headingAt, isNumberedHeading } from "./numbers.ts";
@@ -51,11 +52,6 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const { page, slide, sent } = batch;
   const at = entries[index]?.at ?? 0;
   const leaves = leavesOf(row, at, batch).filter(({ part }) => !lacking || lacking.includes(part));
-  const { words: sentWords, notice } = wordsFor(next, drawn, leaves, index);
-  const heading = next.numbers ? undefined : headingsIn(row, batch)?.[at];
-  const words = new Map(
-    [...sentWords].map(([info, lines]) => [info, info === heading ? countedAt(lines, index) : lines] as const),
-  );
   // What all entries say, such as the word on a button, the new one says as well.
   const others = row.entries.flatMap((_, entry) => (entry === at ? [] : leavesOf(row, entry, batch)));
   const isCommon = ({ info, role }: Leaf) =>
@@ -72,19 +68,26 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const besideIt = boxesOf(sent).filter(([op]) => !drawn.some((own) => own.op === op));
   const covered = (lacking ? [] : iconsOf(row, at, batch)).flatMap((icon) => {
     const [from, to] = [turned(boxAsSent(next, icon, index), row.axis), boxOf(icon.part, icon.info)];
-    // A symbol that is a text gets the looks of the others.
-    const isMeant = ({ role }: Drawn) =>
-      role === icon.role && !hasText(icon.info) && icons.some(({ info }) => info === icon.info);
+    // A symbol that is a text gets the looks of the others. What all entries share is only replaced by words.
+    const isMeant = ({ op, role }: Drawn) =>
+      role === icon.role &&
+      !hasText(icon.info) &&
+      (icons.some(({ info }) => info === icon.info) || hasWords({ text: textOf(op.paragraphs) }));
     const joined = boxesOf(drawn.filter(isMeant).map(({ op }) => op));
     const ops = [...besideIt, ...joined].filter(([, box]) => centreInside(box, from));
     return ops.map(([op, box]) => {
-      const offset = isIconIn(op, box, from) ? offsetOf(movedAlong(box, from, to)) : undefined;
-      return { op, icon, offset };
+      const place = isIconIn(op, box, from) ? movedAlong(box, from, to) : undefined;
+      return { op, icon, place };
     });
   });
-  const sentIcons = covered.flatMap(({ offset, ...own }) => (offset ? { ...own, offset } : []));
+  const sentIcons = covered.flatMap(({ place, ...own }) => (place ? { ...own, place } : []));
   const makers = new Map<Part | undefined, OpRecord>();
   const shapes = drawn.filter(({ op }) => !sentIcons.some((own) => own.op === op));
+  const { words: sentWords, notice } = wordsFor(next, shapes, leaves, index);
+  const heading = next.numbers ? undefined : headingsIn(row, batch)?.[at];
+  const words = new Map(
+    [...sentWords].map(([info, lines]) => [info, info === heading ? countedAt(lines, index) : lines] as const),
+  );
   for (const own of shapes) if (!makers.has(partOf(own))) makers.set(partOf(own), own.op);
 
   // The agent may leave out a text, or draw an icon of its own.
@@ -121,6 +124,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
       words.get(info) ?? (hasWords(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
     return [
       placing(batch, info, boxOf(part, info), address),
+      ...cropping(batch, info, boxOf(part, info), address),
       ...(paragraphs ? [{ op: "setText", target: { slide, el }, ...group, paragraphs }] : []),
     ];
   };
@@ -138,13 +142,16 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
 
   /** A colour that the agent has chosen, and that the copied entry doesn't have. */
   const inSentColor = ({ op: { fill }, role }: Drawn): OpRecord[] => {
-    const grounds = leaves.filter(({ info, part }) => info.fill && copied.includes(part));
+    const grounds = leaves.filter(({ info, part }) => info.fill && (copied.includes(part) || makers.has(part)));
     // If the entries differ in the colour of a part, such as that of their headings, this is the one that is meant.
     const isOwn = ({ info, role: its }: Leaf) =>
       others.some((leaf) => leaf.role === its && leaf.info.fill !== info.fill);
     const largest = (among: readonly Leaf[]) => bestBy(among, ({ info }) => areaOf(info));
     const ground = grounds.find((leaf) => leaf.role === role) ?? largest(grounds.filter(isOwn)) ?? largest(grounds);
-    if (typeof fill !== "string" || !ground || grounds.some(({ info }) => isSameColor(info.fill, fill))) return [];
+    // A picture has no colour that could be another one.
+    const isPicture = leaves.some((leaf) => leaf.role === role && leaf.info.type === "picture");
+    if (isPicture || typeof fill !== "string" || !ground || grounds.some(({ info }) => isSameColor(info.fill, fill)))
+      return [];
     const opOn = ({ part, info }: Leaf, op: OpRecord) => {
       const { el, ...group } = addressOf(part, info);
       return { ...op, target: { slide, el }, ...group, themed: true };
@@ -186,22 +193,11 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const besides =
     copied.length > shapes.length ? " It also has what they have besides: their icons, numbers or lines." : "";
   const repeated = icons.filter(({ info }) => !words.has(info) && !sentIcons.some(({ icon }) => icon.info === info));
-  const places = repeated.map(({ part, info }) => {
-    const { x, y, cx: w, cy: h } = mapValues(offsetOf(boxOf(part, info)), Math.round);
-    return `at ${x},${y} in ${w}×${h}`;
-  });
-  const repeatedNotice =
-    places.length > 0
-      ? ` Its icon is that of the entry beside it and may mean something else: draw one that fits ${places.join(" and ")}, and it will replace this one.`
-      : "";
+  const repeatedIcons = repeated.map(({ part, info }) => ({ info, box: boxOf(part, info) }));
   return {
     ops: new Map([
       ...shapes.map((own) => [own.op, opFor(own)] as const),
-      ...sentIcons.map(({ op, icon, offset }) => {
-        const { fill } = icon.info;
-        const look = op.op === "addElement" && fill ? { fill } : {};
-        return [op, { ...look, ...op, offset, clientRef: iconName(op, batch) }] as const;
-      }),
+      ...sentIcons.map(({ op, icon, place }) => [op, inPlace(op, place, batch, icon.info.fill)] as const),
     ]),
     making: unmade.filter(isBelow).map(copyingOp),
     shaping: [
@@ -221,6 +217,6 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     nameOf,
     notice: lacking
       ? `ops[${firstOp}] became the text that an entry of a row lacked.`
-      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice}${notice}`,
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice(repeatedIcons)}${notice}`,
   };
 }

@@ -2,19 +2,25 @@
  * Finds what the entries of a row show besides their words: pictures, symbols and drawn icons. A new entry has these from
  * its neighbour, unless the agent draws its own.
  */
-import { areaOf, centreInside, hasText, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
+import { mapValues } from "../../../shared/index.ts";
+import { areaOf, centreInside, hasText, intersectionArea, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import { LINE_KINDS } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderNode } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
-import { boxesOf, textOf } from "../drawn/sent-texts.ts";
+import { boxesOf, paragraphsOf, textOf, withRunLooks } from "../drawn/sent-texts.ts";
 import { type Batch, membersOf, offsetOf } from "./batch.ts";
+import { readableOn } from "./colors.ts";
 import { type Leaf, leavesOf } from "./joining.ts";
 import type { Row } from "./row.ts";
 import { hasWords, turned } from "./series.ts";
 
 /** How much larger an icon may be than the one in whose place it is. */
 const LARGER = 2.5;
+/** The minimum share that a shape with words has in common with the icon for which it stands. */
+const COVERING = 0.6;
+/** The size of a single sign on an icon, relative to its shorter side. */
+const SIGN = 0.4;
 
 /** The icons by which an entry differs from others. Those that all entries share fit a new one as well. */
 export function ownIcons(row: Row, entry: number, batch: Batch): Leaf[] {
@@ -40,7 +46,7 @@ function repeatedIcons(row: Row, entry: number, batch: Batch): Leaf[] {
  */
 export function replacedIcons(rows: readonly Row[], batch: Batch, taken: ReadonlyMap<OpRecord, OpRecord>) {
   const { sent, deleted, slide } = batch;
-  const drawn = boxesOf(sent).filter(([op]) => isIcon(op) && !taken.has(op));
+  const drawn = boxesOf(sent).filter(([op]) => isDrawnIcon(op) && !taken.has(op));
   const repeated = (drawn.length > 0 ? rows : []).flatMap((row) =>
     row.entries.flatMap((entry, at) =>
       repeatedIcons(row, at, batch).map((icon) => ({ ...icon, entry: turned(entry, row.axis) })),
@@ -53,14 +59,46 @@ export function replacedIcons(rows: readonly Row[], batch: Batch, taken: Readonl
   for (const { info, part, entry } of icons.filter((icon) => !deleted.has(icon.info))) {
     const own = drawn.filter(([op, box]) => !ops.has(op) && isIconIn(op, box, info, entry));
     if (own.length === 0) continue;
-    for (const [op, box] of own)
-      ops.set(op, { ...op, offset: offsetOf(movedAlong(box, box, info)), clientRef: iconName(op, batch) });
+    for (const [op, box] of own) ops.set(op, inPlace(op, movedAlong(box, box, info), batch));
     const names = own.map(([op]) => `@${iconName(op, batch)}`);
     if (part.info === info) shaping.push({ op: "deleteElement", target: { slide, el: info.id } });
     else inGroups.set(part.info, new Map([...(inGroups.get(part.info) ?? []), [info, names]]));
   }
   const regrouping = [...inGroups].flatMap(([group, replaced]) => regrouped(batch, group, replaced, ({ id }) => id));
   return { ops, shaping, regrouping };
+}
+
+/**
+ * The op that draws an icon in this box. `fill` is its colour if the agent sends none. A sign on it is large and in its
+ * middle, unless the agent has formatted it.
+ */
+export function inPlace(op: OpRecord, box: PxRect, batch: Batch, fill?: string): OpRecord {
+  const look = op.op === "addElement" && fill ? { fill } : {};
+  const placed: OpRecord = { ...look, ...op, offset: offsetOf(box), clientRef: iconName(op, batch) };
+  if (!isWritten(op)) return placed;
+  const color = typeof placed.fill === "string" ? (readableOn(placed.fill, "#FFFFFF") ?? "#FFFFFF") : undefined;
+  const paragraphs = paragraphsOf(op).map((paragraph) => ({ align: "center", ...paragraph }));
+  return withRunLooks({ ...placed, paragraphs }, { color, fontSize: Math.round(SIGN * Math.min(box.w, box.h)) });
+}
+
+/** Tells the agent which icons of a new entry are those of the one beside it, and where they are. */
+export function repeatedNotice(repeated: readonly { readonly info: NodeInfo; readonly box: PxRect }[]): string {
+  const isPhoto = ({ info }: { readonly info: NodeInfo }) => info.type === "picture";
+  const placesOf = (icons: typeof repeated) =>
+    icons
+      .map(({ box: { x, y, w, h } }) => mapValues({ x, y, w, h }, Math.round))
+      .map(({ x, y, w, h }) => `at ${x},${y} in ${w}×${h}`)
+      .join(" and ");
+  const photos = repeated.filter(isPhoto);
+  const drawn = repeated.filter((icon) => !isPhoto(icon));
+  return [
+    photos.length > 0
+      ? ` Its picture is still that of the entry beside it, which shows somebody or something else: add the right one, or a shape with an initial, ${placesOf(photos)}, and it will replace this one. If you have none, tell the user that the picture has to be replaced.`
+      : "",
+    drawn.length > 0
+      ? ` Its icon is that of the entry beside it and may mean something else: draw one that fits ${placesOf(drawn)}, and it will replace this one.`
+      : "",
+  ].join("");
 }
 
 /** The reference to an icon that the agent draws. */
@@ -98,15 +136,24 @@ export function regrouped(
   ];
 }
 
-/** Whether an op draws an icon in the place of another one. It may be elsewhere in an `entry` that was moved meanwhile. */
+/**
+ * Whether an op draws an icon in the place of another one. It may be elsewhere in an `entry` that was moved meanwhile. A
+ * shape with words, such as the initial of a person, has to cover that place.
+ */
 export function isIconIn(op: OpRecord, box: PxRect, place: PxRect, entry = place): boolean {
   const by = Math.sqrt(areaOf(box) / areaOf(place));
-  return isIcon(op) && by <= LARGER && by >= 1 / LARGER && centreInside(box, entry);
+  if (!isDrawnIcon(op) || by > LARGER || by < 1 / LARGER) return false;
+  return isWritten(op)
+    ? op.kind !== "textbox" && intersectionArea(box, place) >= COVERING * Math.max(areaOf(box), areaOf(place))
+    : centreInside(box, entry);
 }
 
-function isIcon({ op, kind, paragraphs }: OpRecord): boolean {
-  const isShape = op === "addElement" && !LINE_KINDS.has(String(kind));
-  return op === "addPicture" || (isShape && !hasWords({ text: textOf(paragraphs) }));
+function isDrawnIcon({ op, kind }: OpRecord): boolean {
+  return op === "addPicture" || (op === "addElement" && !LINE_KINDS.has(String(kind)));
+}
+
+function isWritten({ paragraphs }: OpRecord): boolean {
+  return hasWords({ text: textOf(paragraphs) });
 }
 
 /** The elements of an entry without words on which nothing else of it lies. */

@@ -3,6 +3,7 @@ import { bottomOf, hasText, type NodeInfo, rightOf, roomOf } from "../../analysi
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { type Batch, boxNow, isPicture, membersOf, placing } from "./batch.ts";
+import { cropping, keepsProportions } from "./filling-pictures.ts";
 import { gradedSlot, inOutline } from "./grades.ts";
 import { type Drawn, type Leaf, leavesOf, lineOf, middleNow } from "./joining.ts";
 import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
@@ -75,10 +76,10 @@ function placedBox(next: NewRow, part: Part, info: NodeInfo, index: number): PxR
   const icons = (hasText(info) || isPicture(info, batch)) && !row.axis.isColumn ? leavesOf(row, at, batch) : [];
   const box = placeBeside(
     turned(roomOf(info), row.axis),
-    icons.filter((leaf) => isPicture(leaf.info, batch)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
+    icons.filter((leaf) => keepsProportions(leaf.info, batch)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
     from,
     place,
-    isPicture(info, batch),
+    keepsProportions(info, batch),
   );
   if (row.rise !== 0) return onStep(row, part, at, box, place.y - from.y);
   return { ...box, y: box.y + place.y - from.y + (isAsSent ? 0 : turnOf(row, part, at, index)) };
@@ -127,13 +128,14 @@ export function movedEntries(next: NewRow): OpRecord[] {
       const { info } = part;
       const box = boxAt(next, part, info, index);
       if (batch.deleted.has(info) || isSame(box, boxNow(info, batch))) return [];
-      const own = placing(batch, info, box, { el: info.id });
-      if (isSame({ ...box, x: info.x, y: info.y }, info)) return [own];
+      const own = [placing(batch, info, box, { el: info.id }), ...cropping(batch, info, box, { el: info.id })];
+      if (isSame({ ...box, x: info.x, y: info.y }, info)) return own;
       // A group stretches its members, such as round icons.
-      const members = membersOf(info, batch).map((member) =>
-        placing(batch, member, boxAt(next, part, member, index), { el: member.id, group: info.id }),
-      );
-      return [own, ...members];
+      const members = membersOf(info, batch).flatMap((member) => {
+        const [place, address] = [boxAt(next, part, member, index), { el: member.id, group: info.id }];
+        return [placing(batch, member, place, address), ...cropping(batch, member, place, address)];
+      });
+      return [...own, ...members];
     });
   });
 }

@@ -59,6 +59,8 @@ const layout = record({
   design: label.optional(),
 });
 
+const drawing = list(map(jsonValue, 256), MAX_OPS).min(1);
+
 /** An area relative to the slide. */
 const region = record({ x: finiteNumber, y: finiteNumber, w: finiteNumber, h: finiteNumber });
 const series = record({ name: label, values: list(finiteNumber) });
@@ -85,10 +87,11 @@ export const QUERIES = {
   ),
   /**
    * Converts a model's drawing, whose lengths are in the page's pixels, to ops that draw it in the deck's style. An
-   * element without an offset gets a place. The model's own ops begin at `ownFrom`.
+   * element without an offset gets a place, which continues the row of a selected element if their ids are given. The
+   * model's own ops begin at `ownFrom`.
    */
   planDrawing: method(
-    args(list(map(jsonValue, 256), MAX_OPS).min(1)),
+    z.union([args(drawing), args(drawing, list(sourceId, 10_000))]),
     record({ ops: list(canonicalApplyTxnOp, MAX_OPS), ownFrom: index, notices: list(failureText) }),
   ),
   /** Notices for a model about fonts that it wants to use, for example that one is new to the deck or not installed. */

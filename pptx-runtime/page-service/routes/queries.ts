@@ -55,7 +55,7 @@ export const QUERY_ROUTES = {
     const { commands } = planBlock(page, slide, slideIndex, compact({ region }), block);
     return canonicalTxnRequest.parse({ ops: commands }).ops;
   },
-  planDrawing(call, sent) {
+  planDrawing(call, sent, selected = []) {
     const drawnOn = new Set(sent.map(({ target }) => (isRecord(target) ? target.slide : undefined)));
     // The page's ops name elements by their run-time ids.
     const slides = allSlides(call).map((slide, index) =>
@@ -65,7 +65,7 @@ export const QUERY_ROUTES = {
       const named = normalizeOpFields(sent.map((op) => ({ ...op, op: String(op.op) })));
       const templateOf = (index: number) => readPageTemplate(call.workspace, call.accessToken, slides, index);
       const deck = { slides, templateOf };
-      const { making, ops, shaping, notices } = planAdditions(withOpenPlace(named, deck), deck);
+      const { making, ops, shaping, notices } = planAdditions(withOpenPlace(named, deck, selected), deck);
       const planned = [...making, ...inDeckUnits(call, slides, ops), ...shaping];
       return { planned, ownFrom: making.length, notices };
     });

@@ -23,7 +23,7 @@ const NAME_LENGTH = 40;
 /** How the model should take the selection. */
 const MEANING = [
   '"This", "these" and "here" mean the selection, or the whole card, step or other entry around it, with all its elements.',
-  "What you add without a box continues the slide's largest row, after its last entry. To continue another one, give the box.",
+  "What you add without a box, with as many lines as the others have, continues the row of the selection after its last entry, or else the slide's largest row.",
   "The request isn't limited to the selection, but change nothing else unless the request names it or entails it, as when a gap closes or numbers count on.",
   "If the request is about something else, the selection is only left from before: ignore it.",
 ];

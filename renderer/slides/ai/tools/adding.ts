@@ -8,6 +8,7 @@ import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
 import { readPicture } from "../attachments.ts";
 import { auditChange } from "./audit.ts";
+import { copiedPictureAt } from "./copied-pictures.ts";
 import { t } from "./labels.ts";
 import { applyOps, drawOps } from "./ops.ts";
 import { givenBox, type PlacementBox } from "./placement.ts";
@@ -167,9 +168,13 @@ const picture = defineTool({
     const box = await boxOf(input);
     const before = await readSlide(input.slideIndex);
     const where = { slideIndex: input.slideIndex, ...FIT_WIDTH };
+    const copied = input.wPx === undefined ? undefined : copiedPictureAt(before, box);
+    const replaced = (slide: RenderSlide | null) => (copied && slide ? { slide, sourceId: copied } : null);
     const add = async () => {
       if (url) {
-        const added = await api.insertImageUrl({ ...where, ...box, url });
+        const added = copied
+          ? replaced(await api.replacePictureUrl({ slideIndex: input.slideIndex, sourceId: copied, url }))
+          : await api.insertImageUrl({ ...where, ...box, url });
         if (!added) throw new Error("No picture could be fetched from that address.");
         return added;
       }
@@ -179,7 +184,10 @@ const picture = defineTool({
       const size = await naturalSize(source);
       const hasBox = input.wPx !== undefined;
       const whole = size ? wholeIn(box, size, hasBox) : box;
-      const added = await api.addImageBytes({ ...where, ...whole, ...source });
+      const answer = copied
+        ? await api.replacePictureBytes({ slideIndex: input.slideIndex, sourceId: copied, ...source })
+        : await api.addImageBytes({ ...where, ...whole, ...source });
+      const added = answer && "nodes" in answer ? replaced(answer) : answer;
       const [l, t] = [(box.xPx - whole.xPx) / whole.wPx, (box.yPx - whole.yPx) / whole.hPx];
       if (!hasBox || Math.max(l, t) < MIN_CROP || !added || "error" in added) return added;
       const boxPx = { x: box.xPx, y: box.yPx, w: box.wPx, h: box.hPx };
@@ -188,7 +196,7 @@ const picture = defineTool({
       return slide && { ...added, slide };
     };
     const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
-    return `Created ${sourceId}.\n${await auditChange(call, before, await readSlide(input.slideIndex))}`;
+    return `${copied ? "Replaced the copied picture" : "Created"} ${sourceId}.\n${await auditChange(call, before, await readSlide(input.slideIndex))}`;
   },
 });
 

@@ -4,8 +4,9 @@ import { collectNodeInfos, formatPhraseLeft } from "../../../../pptx-runtime/ana
 import type { CanonicalOp, RenderSlide, SlidesArg } from "../../../../pptx-runtime/contract/index.ts";
 import { underRunTimeIds } from "../../../../pptx-runtime/layout-script/index.ts";
 import { countedAsSent, OP_DOCS, opUsage, targetOf } from "../../../../pptx-runtime/ops/portable.ts";
+import { isRecord } from "../../../../shared/index.ts";
 import { api } from "../../editor/index.ts";
-import { allowedIds, idsOfEntries, renamedIds } from "../scope.ts";
+import { allowedIds, idsOfEntries, renamedIds, scopedNodes } from "../scope.ts";
 import { auditChange } from "./audit.ts";
 import { besideCompanions, noteCompanions } from "./companions.ts";
 import { t } from "./labels.ts";
@@ -31,7 +32,7 @@ function elementsOf(op: CanonicalOp, slideIndex: number): readonly string[] {
 export async function drawOps(sent: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
   const given = await besideCompanions(sent, call);
   if (given.length === 0) return "Nothing was added: the new entry of the row came with this element.";
-  const { ops, ownFrom, notices } = await api.planDrawing(given);
+  const { ops, ownFrom, notices } = await api.planDrawing(given, await selectedBeside(given, call));
   const own = ops.slice(ownFrom, ownFrom + given.length);
   const isInScope = await limitOf(own, call);
   // The plan may also move neighbours, which the person hasn't selected. After a deletion, they close the gap.
@@ -40,6 +41,15 @@ export async function drawOps(sent: SlidesArg<"planDrawing">, call: ToolCall): P
   const answer = await applyOps(applied, call, ops.slice(0, ownFrom).filter(isAllowed).length, given.length);
   // Notices may be about the ops that were left out.
   return [answer, ...(applied.length === ops.length ? notices : [])].join("\n");
+}
+
+/** The selected elements on the slide of an element that is drawn without a place, whose row it then continues. */
+async function selectedBeside(given: SlidesArg<"planDrawing">, { turn }: ToolCall): Promise<string[]> {
+  const selection = turn.request.selection?.elements;
+  const open = given.find(({ op, offset }) => op === "addElement" && offset === undefined);
+  const slide = isRecord(open?.target) ? open.target.slide : undefined;
+  if (!selection || typeof slide !== "number") return [];
+  return scopedNodes(selection, await readSlide(slide)).map(({ sourceId }) => sourceId);
 }
 
 const isDeletion = ({ op }: CanonicalOp) => op === "deleteElement";

@@ -1,0 +1,113 @@
+import { expect, test } from "vitest";
+import { collectNodeInfos, contentArea, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
+import { deckOf, group, pageOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import { agentOn } from "../../mcp/testing/test-server.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { buildDeck } from "../../testing/index.ts";
+import { withOpenPlace } from "../pages/additions.ts";
+import { rowChanges } from "./changes.ts";
+
+const words = (line: string) => [{ runs: [{ text: line }] }];
+const target = { slide: "s_1" };
+
+/** Cards of persons with their photo. */
+const persons = [0, 1, 2].flatMap((at) => [
+  panel(10 + 10 * at, [60 + 290 * at, 190, 270, 260], "F1F5F9"),
+  picture(11 + 10 * at, [145 + 290 * at, 210, 100, 100]),
+  text(12 + 10 * at, [80 + 290 * at, 330, 230, 30], ["Ada", "Bo", "Cy"][at]!, { px: 24 }),
+]);
+const CARD = { op: "addElement", target, kind: "rect", offset: { x: 930, y: 190, cx: 270, cy: 260 }, fill: "#F1F5F9" };
+const NAME = { ...CARD, kind: "textbox", offset: { x: 950, y: 330, cx: 230, cy: 30 }, fill: undefined };
+const INITIAL = { ...CARD, kind: "ellipse", offset: { x: 1015, y: 210, cx: 100, cy: 100 }, paragraphs: words("D") };
+
+test.each([
+  ["in a colour", "#1D4ED8"],
+  ["without one", undefined],
+])("a circle with an initial, sent %s, takes the place of a new person's photo", async (_, fill) => {
+  const { agent, snapshot } = await agentOn(buildDeck(deckOf([persons])));
+  const ops = [CARD, { ...INITIAL, fill }, { ...NAME, paragraphs: words("Di") }];
+  await agent.call("apply_ops", { ops });
+  const infos = collectNodeInfos(snapshot().slides[0]!);
+  expect(infos.filter(({ type }) => type === "picture")).toHaveLength(3);
+  expect(infos.filter((info) => info.fill === "#F1F5F9")).toHaveLength(4);
+  const initial = infos.find((info) => info.text === "D");
+  expect(initial).toMatchObject({ x: 1015, y: 210, w: 100, h: 100, align: "center" });
+  expect(initial?.fill).toEqual(fill ?? expect.stringMatching(/^#(?!F1F5F9)/));
+});
+
+/** How much wider than high the whole image of a picture would be. */
+function stretchOf({ id, w, h }: NodeInfo, page: RenderSlide): number {
+  const node = nodeIndex(page).get(id);
+  const { l, t, r, b } = (node?.type === "picture" && node.srcRect) || { l: 0, t: 0, r: 0, b: 0 };
+  return w / (1 - l - r) / (h / (1 - t - b));
+}
+
+/** Grouped cards with a picture from edge to edge. */
+const cases = [0, 1, 2].map((at) => {
+  const x = 60 + 400 * at;
+  return group(
+    10 + 10 * at,
+    [x, 180, 360, 400],
+    panel(11 + 10 * at, [x, 180, 360, 400], "F0FDF4"),
+    picture(12 + 10 * at, [x, 180, 360, 200]),
+    text(13 + 10 * at, [x + 20, 400, 320, 30], ["Fast", "Cheap", "Clear"][at]!, { px: 24 }),
+  );
+});
+
+test("pictures that fill their cards do so after one is added, and after another one is deleted", async () => {
+  const { agent, snapshot } = await agentOn(buildDeck(deckOf([cases])));
+  /** Whether each picture fills its card, and how much its image is stretched. */
+  const shown = () => {
+    const [page] = snapshot().slides;
+    const infos = collectNodeInfos(page!);
+    const cards = infos.filter((info) => info.fill === "#F0FDF4");
+    return infos
+      .filter(({ type }) => type === "picture")
+      .map((info, at) => {
+        const { x, y, w, h } = info;
+        const isFilling = Math.abs(cards[at]!.x - x) < 1 && Math.abs(cards[at]!.w - w) < 1 && y === 180 && h === 200;
+        return [isFilling, stretchOf(info, page!)];
+      });
+  };
+  const undistorted = [true, expect.closeTo(360 / 200, 1)];
+  const card = { ...CARD, offset: { x: 1260, y: 180, cx: 360, cy: 400 }, fill: undefined, paragraphs: words("Green") };
+  await agent.call("apply_ops", { ops: [card] });
+  expect(shown()).toEqual(Array(4).fill(undistorted));
+  await agent.call("apply_ops", { ops: [{ op: "deleteElement", target: { ...target, el: "e_20" } }] });
+  expect(shown()).toEqual(Array(3).fill(undistorted));
+});
+
+test("the answer says that a new person has the photo of another one", async () => {
+  const page = await pageOf(persons);
+  const nodes = page.nodes.map((node) => (node.type === "picture" ? { ...node, dataUrl: node.sourceId } : node));
+  const { notices } = rowChanges([{ ...CARD, paragraphs: words("Di") }], { ...page, nodes }, contentArea(page));
+  expect(notices).toEqual([
+    expect.stringMatching(/picture is still that of the entry beside it.* at 1015,210 in 100×100/),
+  ]);
+});
+
+test.each([
+  ["from edge to edge", 0, 550, false],
+  ["from edge to edge, in groups", 0, 550, true],
+  ["within their cards", 20, 400, false],
+  ["within their cards, in groups", 20, 400, true],
+])("no picture is stretched when a grid gets another column: %s", async (_, inset, width, isGrouped) => {
+  const grid = [0, 1, 2, 3].flatMap((at) => {
+    const [x, y] = [80 + 570 * (at % 2), 150 + 270 * Math.floor(at / 2)];
+    const parts = [
+      panel(11 + 10 * at, [x, y, 550, 250], "F0FDF4"),
+      picture(12 + 10 * at, [x + inset, y + inset, width, 110]),
+      text(13 + 10 * at, [x + 20, y + 150, 500, 30], ["Fast", "Cheap", "Clear", "Green"][at]!, { px: 24 }),
+    ];
+    return isGrouped ? [group(10 + 10 * at, [x, y, 550, 250], ...parts)] : parts;
+  });
+  const { agent, snapshot } = await agentOn(buildDeck(deckOf([grid])));
+  const card = { ...CARD, target: { slide: 0 }, offset: undefined, fill: undefined, paragraphs: words("New") };
+  const placed = withOpenPlace([card], { slides: snapshot().slides, templateOf: () => Object({}) });
+  await agent.call("apply_ops", { ops: placed.map((op) => ({ ...op, target: { ...Object(op.target), ...target } })) });
+  const [page] = snapshot().slides;
+  const pictures = collectNodeInfos(page!).filter(({ type }) => type === "picture");
+  expect(pictures).toHaveLength(5);
+  expect(pictures[0]!.w).toBeLessThan(370);
+  for (const info of pictures) expect(stretchOf(info, page!)).toBeCloseTo(width / 110, 1);
+});
