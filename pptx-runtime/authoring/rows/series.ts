@@ -146,19 +146,22 @@ export function seriesIn(parts: readonly Part[], isColumn: boolean, added: reado
 
 /** The lines of equal elements on a page, with those of the same kind together. */
 export function linesIn(parts: readonly Part[]): Part[][][] {
-  const lines: Part[][] = [];
-  for (const part of parts) {
-    const own = lines.find(([first]) => first && isAlike(first, part) && isNear(first.box.y, part.box.y));
-    if (own) own.push(part);
-    else lines.push([part]);
+  const lines = groupAlike(parts, (part, first) => isAlike(first, part) && isNear(first.box.y, part.box.y));
+  return groupAlike(lines.map(alongRow), ([part], [first]) => first && part && isAlike(first, part));
+}
+
+/** Puts each item into the first group whose first item is like it. */
+function groupAlike<Item>(
+  items: readonly Item[],
+  isLike: (item: Item, first: Item) => boolean | undefined,
+): [Item, ...Item[]][] {
+  const groups: [Item, ...Item[]][] = [];
+  for (const item of items) {
+    const own = groups.find(([first]) => isLike(item, first));
+    if (own) own.push(item);
+    else groups.push([item]);
   }
-  const kinds: Part[][][] = [];
-  for (const line of lines.map(alongRow)) {
-    const own = kinds.find(([other]) => other?.[0] && line[0] && isAlike(other[0], line[0]));
-    if (own) own.push(line);
-    else kinds.push([line]);
-  }
-  return kinds;
+  return groups;
 }
 
 /** The line together with an element that is set off by being higher than the others, or raised. */
@@ -231,21 +234,20 @@ export function areEven(distances: readonly number[]): boolean {
 
 /** Elements that rise or fall evenly from one to the next: of the same size, or as columns on the same ground. */
 function stepsIn(parts: readonly Part[]): Series[] {
-  const kinds: Part[][] = [];
-  for (const part of parts) {
-    const own = kinds.find(
-      ([first]) =>
-        first &&
-        kindOf(first.info) === kindOf(part.info) &&
-        isNear(first.box.w, part.box.w) &&
-        (isNear(first.box.h, part.box.h) || isNear(bottomOf(first.box), bottomOf(part.box))),
-    );
-    if (own) own.push(part);
-    else kinds.push([part]);
-  }
+  const kinds = groupAlike(
+    parts,
+    ({ info, box }, first) =>
+      kindOf(first.info) === kindOf(info) &&
+      isNear(first.box.w, box.w) &&
+      (isNear(first.box.h, box.h) || isNear(bottomOf(first.box), bottomOf(box))),
+  );
+  return evenSeries(kinds, riseOf);
+}
+
+function evenSeries(kinds: readonly (readonly Part[])[], changeOf: (boxes: readonly PxRect[]) => number): Series[] {
   return kinds
     .map(alongRow)
-    .filter((mains) => isEven(mains) && riseOf(mains.map(({ box }) => box)) !== 0)
+    .filter((mains) => isEven(mains) && changeOf(mains.map(({ box }) => box)) !== 0)
     .map(inOneLine);
 }
 
@@ -258,22 +260,14 @@ export function riseOf(boxes: readonly PxRect[]): number {
 
 /** Elements in line that become evenly larger or smaller, such as the levels of a pyramid. */
 function levelsIn(parts: readonly Part[]): Series[] {
-  const kinds: Part[][] = [];
-  for (const part of parts) {
-    const own = kinds.find(
-      ([first]) =>
-        first &&
-        kindOf(first.info) === kindOf(part.info) &&
-        isNear(first.box.w, part.box.w) &&
-        isNear(first.box.y + first.box.h / 2, part.box.y + part.box.h / 2),
-    );
-    if (own) own.push(part);
-    else if (kindOf(part.info) !== "text") kinds.push([part]);
-  }
-  return kinds
-    .map(alongRow)
-    .filter((mains) => isEven(mains) && growthOf(mains.map(({ box }) => box)) !== 0)
-    .map(inOneLine);
+  const kinds = groupAlike(
+    parts.filter(({ info }) => kindOf(info) !== "text"),
+    ({ info, box }, first) =>
+      kindOf(first.info) === kindOf(info) &&
+      isNear(first.box.w, box.w) &&
+      isNear(first.box.y + first.box.h / 2, box.y + box.h / 2),
+  );
+  return evenSeries(kinds, growthOf);
 }
 
 /** How much larger each box is than the one before it, across the row. Zero if they don't grow evenly around a line. */
