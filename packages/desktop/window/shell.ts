@@ -115,6 +115,9 @@ export class Shell extends Observable<ShellEvents> {
       this.#isAskedToNavigate = true;
       if (isWebAddress(url) && new URL(url).origin !== origin) this.events.emit("link-followed", url);
     });
+    channel.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === id) this.#isAskedToNavigate = false;
+    });
     channel.on("Runtime.bindingCalled", (call) => this.#hear(call));
     channel.on("Target.attachedToTarget", (attached) => this.#attached(attached));
     channel.on("Page.javascriptDialogOpening", (dialog) => this.#answerDialog(dialog));
@@ -213,7 +216,6 @@ export class Shell extends Observable<ShellEvents> {
   async #started(): Promise<void> {
     while (!this.target.channel.isClosed) {
       const state = await evaluate<ShellState | boolean>(this.target.channel, LOOK).catch(ignore);
-      this.#isAskedToNavigate = false;
       if (state === true)
         throw new DesktopError("DESKTOP_SCRIPTS_BLOCKED", "The browser runs no scripts of the program");
       if (state) return this.#setState(state);

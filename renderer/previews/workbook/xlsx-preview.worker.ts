@@ -3,7 +3,8 @@ import { buildXlsxPreview, problemOf } from "./reading/preview.ts";
 
 self.onmessage = async ({ data }: MessageEvent<XlsxPreviewRequest>) => {
   if (data.type === "prepare") {
-    await import("./reading/computing.ts");
+    // If this fails, the first workbook that needs it loads it again.
+    await import("./reading/computing.ts").catch(() => {});
     return;
   }
   const bytes = new Uint8Array(data.bytes);
