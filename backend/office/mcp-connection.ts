@@ -6,7 +6,7 @@ import { TELLS_CHANGES, UNCHANGED } from "../../shared/agent-tools/index.ts";
 
 const CALL_TIMEOUT_MS = 5 * 60_000;
 const UNREAD =
-  "Nothing was done. The answer to an earlier call of this step tells what the person has changed: read that first, and then send this again if it still holds.";
+  "Nothing was done. The answer to an earlier call of this step tells of changes that you don't know yet: read that first, and then send this again if it still holds.";
 
 /**
  * Refuses writes that would replace changes which the model hasn't read of yet. A model may make several calls in one

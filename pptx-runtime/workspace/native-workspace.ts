@@ -7,6 +7,7 @@ import { DocumentMutationCoordinator } from "./concurrency/document-chain.ts";
 import { refreshDerivedState } from "./editing/derived-state.ts";
 import { describeChangedPages } from "./editing/known-pages.ts";
 import * as knownTexts from "./editing/known-texts.ts";
+import { describeLastStep } from "./editing/last-step.ts";
 import * as mutations from "./editing/mutations.ts";
 import { recallTexts, rememberTexts } from "./editing/remembered-texts.ts";
 import * as runs from "./editing/runs.ts";
@@ -99,6 +100,7 @@ export class NativeSlidesWorkspace {
   readonly describeChangedPages = this.#bind(describeChangedPages);
   readonly rememberTexts = this.#bind(rememberTexts);
   readonly recallTexts = this.#bind(recallTexts);
+  readonly describeLastStep = this.#bind(describeLastStep);
   readonly undo = this.#bind(mutations.undo);
   readonly redo = this.#bind(mutations.redo);
   readonly runOwnedOperation = this.#bind(runOwnedOperation);

@@ -3,7 +3,7 @@
 /** The call was refused before anything was done. */
 export const UNCHANGED = "quorvel/unchanged";
 /**
- * The answer lists what the person has changed since the agent last looked. From then on, the agent counts as knowing
- * it.
+ * The answer tells of changes that the agent doesn't know yet, such as the person's. From then on, the agent counts as
+ * knowing them.
  */
 export const TELLS_CHANGES = "quorvel/tells-changes";

@@ -23,7 +23,7 @@ const ROLLED_BACK =
   "Your earlier edits of this answer were taken back, and this one was not made. Read the deck again.";
 
 const GATHERED =
-  "Nothing was undone: your edits up to here have become a single step, and undoing it would take back all of them. Change back just what you want undone.";
+  "Nothing was undone: your edits up to here have become a single step, and undoing it would take back all of them. Change back just what you want undone. If you want that whole step undone, restore_ai_snapshot with the last id of list_ai_snapshots does it, but also drops what the person has edited since.";
 
 const editedSince = (news?: string) =>
   `Nothing was done. The person has edited the deck since you last looked at it. ${news ? `${news} Keep what is theirs. ` : ""}Read what you want to change again, and then send this once more.`;

@@ -32,7 +32,6 @@ const SPECIAL = new Set([
   "normalize_title_style",
   "organize_deck_sections",
   "read_template_structure",
-  "redo",
   "reflow_cards",
   "refresh_executive_style",
   "register_asset",
@@ -130,7 +129,7 @@ Keep texts short: a card's body in one or two sentences, a bullet in one line.`,
   delete_slide: { description: "Delete a page." },
   undo: {
     description:
-      "Take back your latest edit of this answer. Before your first one, it takes back the deck's last step, which can be the person's.",
+      "Take back your latest edit of this answer. Before your first one, it takes back the deck's last step: an edit of the person, or all edits of an earlier answer at once. So when they want the deck as it was before your last answer, call it once. The result says what it took back, and what the next call would: go on only if they want that back too, and redo what they didn't mean. If they mean only a part of a step, change that part back instead.",
   },
   redo: { description: "Make the edit again that was taken back last." },
 };

@@ -377,7 +377,7 @@ test.each([
 });
 
 test("a model can undo its last edit, and a previous answer only at the beginning of the next one", async () => {
-  const { run, asPerson } = await withEditor();
+  const { run, runInSteps, asPerson } = await withEditor();
   const person = asPerson.bind(undefined, "新品.pptx");
   const edits = await run(NEW_DECK, page("市场"), page("计划"), ["undo", {}], ["undo", {}], ["undo", {}], page("客户"));
   expect(edits.slice(3, 6).map((said) => /(nothing to )?undo( ok)?/.exec(said)?.[0])).toEqual([
@@ -387,11 +387,61 @@ test("a model can undo its last edit, and a previous answer only at the beginnin
   ]);
   expect(person().pages()).toBe(2);
 
-  const [, , saved, refused] = await run(NEW_DECK, page("展望"), ["save_pptx", {}], ["undo", {}]);
-  expect([saved, refused]).toEqual([expect.anything(), expect.stringContaining("Nothing was undone")]);
-  expect(person().pages()).toBe(3);
+  const snapshots = ["list_ai_snapshots", "restore_ai_snapshot"];
+  const [, , saved, refused, , listed] = await runInSteps([
+    NEW_DECK,
+    page("展望"),
+    ["save_pptx", {}],
+    ["undo", {}],
+    ["show_more_deck_tools", { names: snapshots }],
+    ["list_ai_snapshots", {}],
+  ]);
+  expect([saved, refused]).toEqual([
+    expect.anything(),
+    expect.stringMatching(/Nothing was undone.*restore_ai_snapshot/),
+  ]);
+  expect([listed, person().pages()]).toEqual([expect.stringContaining("snapshots: 1, 2\n"), 3]);
   await run(NEW_DECK, ["undo", {}]);
   expect(person().pages()).toBe(2);
+  await run(NEW_DECK, ["redo", {}]);
+  await runInSteps([NEW_DECK, ["show_more_deck_tools", { names: snapshots }], ["restore_ai_snapshot", { id: 2 }]]);
+  expect(person().pages()).toBe(2);
+});
+
+test("undo and redo tell a model whose edits they reach, and at the start of an answer it has to read that first", async () => {
+  const { run, runInSteps, asPerson } = await withEditor();
+  const undo: Call = ["undo", {}];
+  const redo: Call = ["redo", {}];
+  const note = (slide: number): Call => [
+    "apply_ops",
+    { ops: [{ op: "setNotes", target: { slide }, text: "先讲结论" }] },
+  ];
+  const inSteps = async (...calls: Call[]) =>
+    (await runInSteps([NEW_DECK, ["get_deck_outline", {}], ...calls])).slice(2).map((said) => said.split("\n")[0]);
+  await run(NEW_DECK, page("市场"), page("计划"));
+  await asPerson("新品.pptx").edit({ op: "setNotes", target: { slide: 0 }, text: "欢迎" });
+  expect((await inSteps(note(1), note(2), undo, redo)).slice(2)).toEqual([
+    "undo ok: took back your edit (changed page 3). The next undo would take back your edit (changed page 2).",
+    "redo ok: made again your edit (changed page 3). There is nothing more to redo.",
+  ]);
+
+  expect((await inSteps(note(1), undo, undo)).slice(1)).toEqual([
+    "undo ok: took back your edit (changed page 2). No other edit of yours can be undone.",
+    expect.stringMatching(/^nothing to undo of yours.*restore_ai_snapshot/),
+  ]);
+
+  const [, took, refused] = await run(NEW_DECK, undo, undo);
+  expect(took).toContain(
+    "took back an agent's 2 edits (changed pages 2 and 3). The next undo would take back the person's edit (changed page 1).",
+  );
+  expect(refused).toContain("read that first");
+  expect(await inSteps(undo, undo, redo, redo, redo)).toEqual([
+    "undo ok: took back the person's edit (changed page 1). Redo it unless they asked for that. The next undo would take back an agent's 2 edits (added pages 2 and 3).",
+    "undo ok: took back an agent's 2 edits (added pages 2 and 3). There is nothing more to undo.",
+    "redo ok: made again an agent's 2 edits (added pages 2 and 3). The next redo would make again the person's edit (changed page 1).",
+    "redo ok: made again the person's edit (changed page 1). The next redo would make again an agent's 2 edits (changed pages 2 and 3).",
+    "redo ok: made again an agent's 2 edits (changed pages 2 and 3). There is nothing more to redo.",
+  ]);
 });
 
 test("if all edits of an agent were refused, saving tells it so, and no changed deck is reported to the person", async () => {

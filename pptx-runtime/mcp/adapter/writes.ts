@@ -22,6 +22,11 @@ export interface Written<Receipt = BatchReceipt> {
   readonly snapshot: DeckSnapshot;
 }
 
+interface SteppedBack extends Written<MutationReceipt> {
+  /** What was undone or redone, and what would be next. Absent if somebody has edited the deck since. */
+  readonly description?: string;
+}
+
 /** The required revision of a page. It replaces that of the whole document. */
 export interface PagePrecondition {
   readonly slideId: string;
@@ -70,16 +75,29 @@ export function mutateScript(
   );
 }
 
-export function undo(adapter: Adapter, capability: string, expected: number): Promise<Written<MutationReceipt>> {
-  return written(adapter, capability, expected, ({ accessToken, activeRun }) =>
-    adapter.workspace.undo(accessToken, expected, activeRun?.runId),
-  );
+export function undo(adapter: Adapter, capability: string, expected: number): Promise<SteppedBack> {
+  return undoOrRedo(adapter, capability, expected, "undo");
 }
 
-export function redo(adapter: Adapter, capability: string, expected: number): Promise<Written<MutationReceipt>> {
-  return written(adapter, capability, expected, ({ accessToken, activeRun }) =>
-    adapter.workspace.redo(accessToken, expected, activeRun?.runId),
-  );
+export function redo(adapter: Adapter, capability: string, expected: number): Promise<SteppedBack> {
+  return undoOrRedo(adapter, capability, expected, "redo");
+}
+
+async function undoOrRedo(
+  adapter: Adapter,
+  capability: string,
+  expected: number,
+  direction: "undo" | "redo",
+): Promise<SteppedBack> {
+  let description: string | undefined;
+  const result = await written(adapter, capability, expected, async ({ accessToken, activeRun }) => {
+    const runId = activeRun?.runId;
+    const receipt = await adapter.workspace[direction](accessToken, expected, runId);
+    const { revisionAfter: revision } = receipt;
+    description = adapter.workspace.describeLastStep(accessToken, { direction, revision, runId });
+    return receipt;
+  });
+  return compact({ ...result, description });
 }
 
 export function restoreSnapshot(

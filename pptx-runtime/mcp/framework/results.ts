@@ -40,8 +40,8 @@ export function fail(text: string): ToolResult {
 }
 
 /**
- * Marks a result that reports the person's changes. Until the agent has read it, its writes can't replace anything that
- * the person has written.
+ * Marks a result that reports changes which the agent doesn't know yet, such as the person's. The agent can't write
+ * again before it has read the result.
  */
 export function tellingChanges(result: ToolResult): ToolResult {
   return { ...result, _meta: { [TELLS_CHANGES]: true } };

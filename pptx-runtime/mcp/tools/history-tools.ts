@@ -1,7 +1,7 @@
 /** The tools for runs, undo and saving. */
 import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
-import { ok, okJson } from "../framework/results.ts";
+import { ok, okJson, tellingChanges } from "../framework/results.ts";
 import { defineTool, revisionSchema, type Tool } from "../framework/tool.ts";
 
 const atRevision = { expectedRevision: revisionSchema };
@@ -80,6 +80,9 @@ export const restoreAiSnapshotTool = defineTool({
   },
 });
 
+const BEFORE_RUN =
+  " of yours. Undo doesn't reach what was done before these edits: change that back by an edit, or the whole deck with restore_ai_snapshot.";
+
 function historyTool(name: "undo" | "redo", description: string): Tool {
   return defineTool({
     name,
@@ -88,11 +91,15 @@ function historyTool(name: "undo" | "redo", description: string): Tool {
     args: atRevision,
     async run({ expectedRevision }, call) {
       try {
-        const { snapshot } = await call.adapter[name](call.capability, expectedRevision);
-        return ok(`${name} ok${call.metadata(snapshot)}`);
+        const { snapshot, description } = await call.adapter[name](call.capability, expectedRevision);
+        const answer = ok(`${name} ok${description ? `: ${description}` : ""}${call.metadata(snapshot)}`);
+        // Outside a run, the agent can't know beforehand whose edits these are.
+        return snapshot.aiRun.status === "active" ? answer : tellingChanges(answer);
       } catch (error) {
         if (errorCode(error) !== `${name.toUpperCase()}_EMPTY`) throw error;
-        return ok(`nothing to ${name}${call.metadata(call.readSnapshot())}`);
+        const snapshot = call.readSnapshot();
+        const reason = name === "undo" && snapshot.aiRun.status === "active" ? BEFORE_RUN : "";
+        return ok(`nothing to ${name}${reason}${call.metadata(snapshot)}`);
       }
     },
   });
@@ -100,7 +107,7 @@ function historyTool(name: "undo" | "redo", description: string): Tool {
 
 export const undoTool = historyTool(
   "undo",
-  "Undo the latest step: during an AI run your last edit of it, and never more than the run; otherwise the last step of the shared deck, which can be a whole earlier run or an edit of the user's.",
+  "Undo the latest step: during an AI run your last edit of it, and never more than the run; otherwise the last step of the shared deck, which can be a whole earlier run or an edit of the user's. The answer says what it took back, and what the next undo would: go on only if that was asked for too, and redo what was not. To take back only a part of a step, change that part back by an edit.",
 );
 export const redoTool = historyTool("redo", "Redo the step that was undone last, during an AI run one of it.");
 

@@ -154,7 +154,7 @@ function undoOrRedo(
   });
 }
 
-function isPersons({ actor }: Access): boolean {
+export function isPersons({ actor }: Access): boolean {
   return actor.kind === "human";
 }
 

@@ -25,6 +25,7 @@ import {
 import type { Access, SettledRun } from "../session/records.ts";
 import { documentOf, requireAccess, type Workspace } from "../session/workspace.ts";
 import { asOwnStep } from "./known-texts.ts";
+import { isPersons } from "./mutations.ts";
 
 const RUN_OPERATION = "ai-run:";
 const COMPOUND_OPERATION = "compound-operation:";
@@ -174,7 +175,7 @@ export function restoreAiSnapshot(
       const snapshot = document.aiSnapshots.get(snapshotId);
       if (!snapshot) throw invalidRequest(`AI snapshot ${snapshotId} does not exist`);
       const reason = `ai-snapshot:${snapshotId}`;
-      const request = { ownerToken, expectedRevision, snapshot, reason };
+      const request = { ownerToken, expectedRevision, snapshot, reason, isPersons: isPersons(access) };
       const receipt = asOwnStep(access, () => workspace.scheduler.restoreSnapshot(document, request));
       document.aiSnapshots.remove(snapshotId);
       return receipt;

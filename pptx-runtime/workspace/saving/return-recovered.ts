@@ -27,7 +27,8 @@ export async function returnRecoveredWork(
     run({ document }) {
       const snapshot = { opened, parsedParts: new Map(), dirty: true };
       const { revision: expectedRevision } = document;
-      workspace.scheduler.restoreSnapshot(document, { ownerToken, expectedRevision, snapshot, reason: "recovery" });
+      const request = { ownerToken, expectedRevision, snapshot, reason: "recovery", isPersons: true };
+      workspace.scheduler.restoreSnapshot(document, request);
       if (diskStamp && isRewritten(diskStamp, document.diskStamp)) document.diskStamp = diskStamp;
     },
   });

@@ -3,8 +3,20 @@ import type { PartMap } from "../../../ooxml/index.ts";
 import type { SlideModel } from "../../file/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import type { RenderChange } from "../events/records.ts";
+import { slidesBetween } from "./step-change.ts";
 
 const SLIDES_PER_CHUNK = 16;
+
+/** A step of the history. It is the same for undo and redo. */
+export interface Step {
+  /** The change between the versions before and after it. */
+  readonly change: RenderChange;
+  readonly isPersons: boolean;
+  /** The number of its edits. For a step within a run, this is the number of the run's edits up to it. */
+  readonly editCount: number;
+  /** The durable ids of the slides that it changes, adds or removes, or "all" if it changes what all slides share. */
+  readonly slideIds: readonly string[] | "all";
+}
 
 /**
  * An earlier version. It shares all unchanged records with the versions before and after it, even parts of its slide
@@ -13,8 +25,8 @@ const SLIDES_PER_CHUNK = 16;
 export interface HistoryEntry {
   readonly stateWithoutSlides: DocumentState;
   readonly slideChunks: readonly (readonly SlideModel[])[];
-  /** The change between this version and its neighbour toward the present. */
-  change: RenderChange;
+  /** The step between this version and its neighbour toward the present. */
+  step: Step;
   /**
    * The parts in which this version differs from its neighbour toward the present, kept for as long as that stays the
    * same.
@@ -46,18 +58,14 @@ export interface HistoryUsage {
   readonly canRedo: boolean;
 }
 
-export function historyEntry(
-  state: DocumentState,
-  neighbour: HistoryEntry | undefined,
-  change: RenderChange,
-): HistoryEntry {
+export function historyEntry(state: DocumentState, neighbour: HistoryEntry | undefined, step: Step): HistoryEntry {
   const { slides } = state.opened.deck;
   const slideChunks = Array.from({ length: Math.ceil(slides.length / SLIDES_PER_CHUNK) }, (_, index) => {
     const chunk = slides.slice(index * SLIDES_PER_CHUNK, (index + 1) * SLIDES_PER_CHUNK);
     const known = neighbour?.slideChunks[index];
     return known?.length === chunk.length && known.every((slide, at) => slide === chunk[at]) ? known : chunk;
   });
-  return { stateWithoutSlides: withSlides(state, []), slideChunks, change };
+  return { stateWithoutSlides: withSlides(state, []), slideChunks, step };
 }
 
 export function stateOf({ stateWithoutSlides, slideChunks }: HistoryEntry): DocumentState {
@@ -78,14 +86,18 @@ function withSlides(state: DocumentState, slides: SlideModel[]): DocumentState {
   return { ...state, opened: { ...state.opened, deck: { ...state.opened.deck, slides } } };
 }
 
+export function stepBetween(earlier: DocumentState, now: DocumentState, step: Omit<Step, "slideIds">): Step {
+  return { ...step, slideIds: slidesBetween(earlier, now) };
+}
+
 /** Adds a step to the history, which leads from the current state back to `earlier`. */
 export function recordStep(
   history: History,
   earlier: DocumentState,
-  change: RenderChange,
+  step: Omit<Step, "slideIds">,
   limits: HistoryLimits,
 ): void {
-  history.undoStack.push(historyEntry(earlier, history.undoStack.at(-1), change));
+  history.undoStack.push(historyEntry(earlier, history.undoStack.at(-1), stepBetween(earlier, history.state, step)));
   history.redoStack.length = 0;
   trimHistory(history, limits);
 }

@@ -11,6 +11,7 @@ import {
   isSameVersion,
   recordStep,
   stateOf,
+  stepBetween,
   trimHistory,
 } from "./history.ts";
 import type {
@@ -80,22 +81,26 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#admit(document, request.expectedRevision, request);
     const base = document.state;
     return this.#stageAndCommit(document, base, request, (change) => {
-      const record = (history: History, continues = request.continuesLastStep) => {
+      const isPersons = request.isPersons === true;
+      const record = (history: History, continues = false, editCount = 1) => {
         const last = continues ? history.undoStack.at(-1) : undefined;
         if (last) {
-          last.change = joinedChange(last.change, change);
+          const step = { ...last.step, change: joinedChange(last.step.change, change) };
+          last.step = stepBetween(stateOf(last), history.state, step);
           history.redoStack.length = 0;
-        } else recordStep(history, base, change, this.#limits);
+        } else recordStep(history, base, { change, isPersons, editCount }, this.#limits);
       };
       const slot = this.#slots.get(document);
       if (slot && isHeldBy(slot, request)) {
         slot.change = slot.change ? joinedChange(slot.change, change) : change;
-        if (slot.mode === "exclusive") record(stepsOf(slot, document));
+        if (slot.mode === "exclusive") {
+          record(stepsOf(slot, document), request.continuesLastStep, editsOf(slot) + 1);
+        }
         return;
       }
       const hasRunWritten = slot?.change !== undefined;
       if (slot?.change) {
-        recordStep(document, slot.start, slot.change, this.#limits);
+        this.#recordRun(document, slot, slot.change);
         slot.lastOwnStep = document.undoStack.at(-1);
       }
       record(document, request.continuesLastStep && !hasRunWritten);
@@ -112,7 +117,8 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     if (!entry) throw new SchedulerError("UNDO_EMPTY", "There is no mutation to replace");
     assertNotOfRun(slot, entry);
     return this.#stageAndCommit(document, stateOf(entry), request, (change) => {
-      entry.change = change;
+      const step = { change, isPersons: isPersons === true, editCount: 1 };
+      entry.step = stepBetween(stateOf(entry), document.state, step);
       document.redoStack.length = 0;
       moveStartHere(slot, document);
     });
@@ -127,15 +133,22 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     return this.#undoOrRedo(document, expectedRevision, "redo", requester);
   }
 
+  /** The steps that undo and redo reach: those of the document, or for the holder of a run those within it. */
+  stepsInReach(document: Document, requester: Requester): Pick<History, "undoStack" | "redoStack"> {
+    const slot = this.#slots.get(document);
+    return slot && isHeldBy(slot, requester) ? slot.steps : document;
+  }
+
   /** Returns to a snapshot, as a step that can be undone. */
   restoreSnapshot(
     document: Document,
-    request: WriteRequest & { snapshot: DocumentState; reason: string },
+    request: WriteRequest & { snapshot: DocumentState; reason: string; isPersons: boolean },
   ): MutationReceipt {
     this.#admit(document, request.expectedRevision);
     const earlier = document.state;
     const receipt = advance(document, request.snapshot);
-    recordStep(document, earlier, WHOLE_DECK, this.#limits);
+    const { isPersons } = request;
+    recordStep(document, earlier, { change: WHOLE_DECK, isPersons, editCount: 1 }, this.#limits);
     this.#announceReset(document, { direction: request.reason });
     return receipt;
   }
@@ -253,7 +266,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     this.#admit(document, expectedRevision, requester);
     const slot = this.#slots.get(document);
     const ownSlot = slot && isHeldBy(slot, requester) ? slot : undefined;
-    const { undoStack, redoStack } = ownSlot?.steps ?? document;
+    const { undoStack, redoStack } = this.stepsInReach(document, requester);
     const [source, target] = direction === "undo" ? [undoStack, redoStack] : [redoStack, undoStack];
     const entry = source.at(-1);
     if (!ownSlot) assertNotOfRun(slot, entry);
@@ -267,13 +280,14 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     }
     source.pop();
     const left = document.state;
-    target.push(historyEntry(left, entry, entry.change));
+    const { change } = entry.step;
+    target.push(historyEntry(left, entry, entry.step));
     const receipt = advance(document, stateOf(entry));
     if (!ownSlot) moveStartHere(slot, document);
     else if (isSameVersion(document.state, ownSlot.start)) ownSlot.change = undefined;
-    else ownSlot.change = ownSlot.change ? joinedChange(ownSlot.change, entry.change) : entry.change;
+    else ownSlot.change = ownSlot.change ? joinedChange(ownSlot.change, change) : change;
     trimHistory(ownSlot ? stepsOf(ownSlot, document) : document, this.#limits);
-    this.#announceReset(document, compact({ direction, reach: reachOf(entry.change, left, document.state) }));
+    this.#announceReset(document, compact({ direction, reach: reachOf(change, left, document.state) }));
     return receipt;
   }
 
@@ -288,7 +302,14 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
 
   #commitSlot(document: Document, slot: Slot): void {
     this.#slots.delete(document);
-    if (slot.change) recordStep(document, slot.start, slot.change, this.#limits);
+    if (slot.change) this.#recordRun(document, slot, slot.change);
+  }
+
+  /** Adds what the holder of the slot has changed since its start to the document's history, as a single step. */
+  #recordRun(document: Document, slot: Slot, change: RenderChange): void {
+    // Agents edit in runs. Compound operations are those of the editor's pages.
+    const isPersons = slot.mode === "compound";
+    recordStep(document, slot.start, { change, isPersons, editCount: editsOf(slot) || 1 }, this.#limits);
   }
 
   #cancelSlot(document: Document, slot: Slot, cause: ResetCause): MutationReceipt {
@@ -314,6 +335,10 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
 /** Moves the start of a run to the present state after a person has changed the document in the middle of it. */
 function moveStartHere(slot: Slot | undefined, { state }: ScheduledDocument): void {
   if (slot) Object.assign(slot, { start: state, steps: noSteps(), change: undefined });
+}
+
+function editsOf({ steps }: Slot): number {
+  return steps.undoStack.at(-1)?.step.editCount ?? 0;
 }
 
 function noSteps(): Slot["steps"] {

@@ -1,7 +1,8 @@
 /** Finds the slides that a step of the history changes. They are the same for undo and redo. */
+import { slideDurableId } from "../../file/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import type { RenderChange, StepReach } from "../events/records.ts";
-import { sharedContentDiffers } from "../session/document-state.ts";
+import { replacesSharedContent, sharedContentDiffers } from "../session/document-state.ts";
 import type { OutboxEvent } from "./records.ts";
 
 export const WHOLE_DECK: RenderChange = { fullSync: true };
@@ -30,4 +31,15 @@ export function reachOf(change: RenderChange, left: DocumentState, entered: Docu
   const changed = change.slideIndices;
   const redrawn = after.flatMap((slide, index) => (slide !== before[index] || changed.includes(index) ? [index] : []));
   return { changed, redrawn };
+}
+
+/**
+ * The durable ids of the slides that an edit has changed, added or removed, or "all" if it has changed what all slides
+ * share. This needs the versions right before and after the edit, since they share the records of all other slides.
+ */
+export function slidesBetween(earlier: DocumentState, now: DocumentState): readonly string[] | "all" {
+  if (replacesSharedContent(earlier, now)) return "all";
+  const [before, after] = [new Set(earlier.opened.deck.slides), new Set(now.opened.deck.slides)];
+  const differing = [...before, ...after].filter((slide) => !before.has(slide) || !after.has(slide));
+  return [...new Set(differing.map(slideDurableId))];
 }
