@@ -53,7 +53,7 @@ export { planNewPage } from "./pages/new-page.ts";
 export { tagOfOldSection } from "./pages/section-tags.ts";
 export { withPagesMoved } from "./pages/typed-numbers.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
-export { pagesWithPatches } from "./restyle/logos.ts";
+export { pagesWithLostPictures, pagesWithPatches } from "./restyle/logos.ts";
 export { pageTitles, runningText } from "./restyle/page-titles.ts";
 export { buildReadableOps } from "./restyle/readable.ts";
 export { sectionsFromPageRanges } from "./restyle/sections.ts";

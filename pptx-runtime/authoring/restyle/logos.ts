@@ -1,8 +1,8 @@
 /**
- * Finds logos whose background has the same colour as the page. If the page gets another colour, their edges become
- * visible.
+ * Finds logos that don't fit a page in another colour: the edges of those that have its old colour for their background
+ * become visible, and transparent ones in its new colour can't be seen.
  */
-import { hexToRgb } from "../../../ooxml/drawing/portable.ts";
+import { contrastRatio, hexToRgb } from "../../../ooxml/drawing/portable.ts";
 import { type PictureColors, solidHex6 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
@@ -14,6 +14,8 @@ import { isShapeNode } from "../../text-fit/portable.ts";
 const BLENDED = 12;
 /** The minimum difference in a colour channel that makes the edge visible. */
 const SEEN = 4;
+/** The contrast below which a picture can't be seen. */
+const LOST = 1.3;
 
 /** The pages on which the edges of such pictures become visible because of new colours. */
 export function pagesWithPatches(
@@ -32,6 +34,26 @@ export function pagesWithPatches(
   });
 }
 
+/** The pages with pictures that can't be seen any more because of new colours. */
+export function pagesWithLostPictures(
+  before: readonly RenderSlide[],
+  after: readonly RenderSlide[],
+  pictureColors: PictureColors,
+): number[] {
+  return after.flatMap((slide, index) => {
+    const earlier = before[index];
+    const isLost = (picture: RenderNode, at: number) => {
+      const [was, is] = [earlier && groundBelow(earlier, at), groundBelow(slide, at)];
+      if (picture.type !== "picture" || !picture.dataUrl || !was || !is || was === is) return false;
+      if (slide.nodes.slice(at + 1).some(isPaintedOver(picture))) return false;
+      const colors = pictureColors(picture.dataUrl)?.flat().filter(Boolean) ?? [];
+      const isHiddenOn = (ground: string) => colors.every((color) => contrastRatio(color, ground) < LOST);
+      return colors.length > 0 && isHiddenOn(is) && !isHiddenOn(was);
+    };
+    return slide.nodes.some(isLost) ? index : [];
+  });
+}
+
 /** The colour of the picture's corners, if they all have the same. */
 function edgeOf(cells: ReturnType<PictureColors>): string | undefined {
   const corners = [cells?.at(0), cells?.at(-1)].flatMap((row) => [row?.at(0), row?.at(-1)]);
@@ -40,16 +62,21 @@ function edgeOf(cells: ReturnType<PictureColors>): string | undefined {
 }
 
 function groundBelow({ nodes, background }: RenderSlide, at: number): string | undefined {
-  const picture = nodes[at]?.box;
+  const picture = nodes[at];
   if (!picture) return undefined;
+  const below = nodes.slice(0, at).findLast(isPaintedOver(picture));
+  if (!below) return background.kind === "none" ? "#FFFFFF" : solidHex6(background);
+  return isShapeNode(below) ? solidHex6(below.fill) : undefined;
+}
+
+/** Tests whether an element covers the middle of a picture. */
+function isPaintedOver({ box: picture }: RenderNode): (node: RenderNode) => boolean {
   const [x, y] = [picture.x + picture.w / 2, picture.y + picture.h / 2];
-  const below = nodes.slice(0, at).findLast((node) => {
+  return (node) => {
     const { box } = node;
     const isPainted = node.type === "picture" || (isShapeNode(node) && node.fill.kind !== "none");
     return isPainted && x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
-  });
-  if (!below) return background.kind === "none" ? "#FFFFFF" : solidHex6(background);
-  return isShapeNode(below) ? solidHex6(below.fill) : undefined;
+  };
 }
 
 function distance(one: string, other: string): number {

@@ -13,6 +13,7 @@ import {
   buildTitleNormalizationOps,
   clashingPages,
   outgrowsFrames,
+  pagesWithLostPictures,
   pagesWithPatches,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
@@ -312,6 +313,15 @@ test.each([
   const [before, after] = await pagesOf(onBar("0B7A4B"), onBar(ground));
   const green = ["#0B7A4B", "#FFFFFF", "#0C7A4A"];
   expect(pagesWithPatches([before!], [after!], () => [green, green])).toEqual(patched);
+});
+
+test("a white logo that can't be seen on a white page is found, but none that is still visible or covered", async () => {
+  const logo = picture(3, [1000, 20, 160, 60]);
+  const on = (color: string, ...above: string[]) => [panel(2, [0, 0, 1280, 720], color), logo, ...above];
+  const cover = panel(4, [0, 0, 1280, 720], "0F3C78");
+  const before = await pagesOf(on("0E1A33"), on("0E1A33"), on("0E1A33", cover));
+  const after = await pagesOf(on("FFFFFF"), on("1F2937"), on("FFFFFF", cover));
+  expect(pagesWithLostPictures(before, after, () => [["", "#FFFFFF", ""]])).toEqual([0]);
 });
 
 test("words on a page that states no background fade like any others", async () => {

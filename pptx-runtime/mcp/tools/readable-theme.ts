@@ -1,7 +1,7 @@
 import { luminance } from "../../../ooxml/drawing/portable.ts";
 import { isRecord } from "../../../shared/index.ts";
 import { pagesWithPictureBackground, solidHex6 } from "../../analysis/index.ts";
-import { buildReadableOps, pagesOnOtherSide, pagesWithPatches } from "../../authoring/index.ts";
+import { buildReadableOps, pagesOnOtherSide, pagesWithLostPictures, pagesWithPatches } from "../../authoring/index.ts";
 import { type ThemeSpec, wantsDarkPages } from "../../file/index.ts";
 import { paintSmall, pictureColors } from "../../host-services/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
@@ -14,6 +14,9 @@ const KEPT_PICTURES =
 
 const PATCHED_LOGOS =
   "A picture on these pages, such as a logo, has the old colour of its ground around it, and stands out as a patch now. Say to whoever asked for the theme that it needs a version without a ground of its own.";
+
+const LOST_LOGOS =
+  "A picture on these pages, such as a white logo, has the new colour of its ground and can't be seen any more. Say to whoever asked for the theme that it needs a version in another colour.";
 
 const TURNED_LIGHT =
   "The pages were dark and are light now, since lt1 is their colour. If only the accents were to change, undo this, and leave out lt1 and dk1.";
@@ -95,8 +98,10 @@ function hasDarkBackgrounds({ slides }: DeckSnapshot): boolean {
 export function unchangedPictures(before: DeckSnapshot, after: DeckSnapshot) {
   const pictured = pageNumbers(pagesWithPictureBackground(after.slides));
   const patched = pageNumbers(pagesWithPatches(before.slides, after.slides, pictureColors));
+  const lost = pageNumbers(pagesWithLostPictures(before.slides, after.slides, pictureColors));
   return {
     ...(pictured.length > 0 && { pictures: { pages: pictured, note: KEPT_PICTURES } }),
     ...(patched.length > 0 && { logos: { pages: patched, note: PATCHED_LOGOS } }),
+    ...(lost.length > 0 && { lostLogos: { pages: lost, note: LOST_LOGOS } }),
   };
 }

@@ -119,7 +119,7 @@ export const STRUCTURE_DOCS = {
   setSections: { group: "deck", sig: "{sections:[{id,name,slideIndices},…]} — full replace", fields: { sections } },
   applyTheme: {
     group: "deck",
-    sig: '{name,colors:{dk1?,lt1?,dk2?,lt2?,accent1?..accent6?,hlink?,folHlink?},majorFont?,minorFont?,typefaces?:{"old font":"new font"}} — "#RRGGBB" slots, whole deck. majorFont is the font of headings and minorFont that of other text. typefaces replaces fonts by name, code and symbols too, and nothing else is changed then. lt1 is the colour of pages and dk1 that of text, on dark pages as well: a light lt1 makes a dark deck light. If it was light before, lt1 alone gives it its earlier colours again. Leave both out to keep the pages as they are',
+    sig: '{name,colors:{dk1?,lt1?,dk2?,lt2?,accent1?..accent6?,hlink?,folHlink?},majorFont?,minorFont?,typefaces?:{"old font":"new font"}} — "#RRGGBB" slots, whole deck. majorFont is the font of headings and minorFont that of other text. typefaces replaces fonts by name, code and symbols too, and nothing else is changed then. lt1 is the colour of pages and dk1 that of text, on dark pages as well: a light lt1 makes a dark deck light. If it was light before, lt1 alone gives it its earlier colours again: accents sent with lt1 are only for these pages, and those sent without it stay. Leave both out to keep the pages as they are',
     fields: { name: label, colors: z.partialRecord(themeSlot, color), ...themeFonts },
   },
   createTemplateFamily: {

@@ -50,9 +50,9 @@ export function colorOf(element: string, theme: ThemeModel | undefined): string 
 }
 
 /** The first colour in a fill or a text. */
-export function firstColorIn(xml: string, theme: ThemeModel | undefined): string | undefined {
+export function firstColorIn(xml: string, theme: ThemeModel | undefined, read = colorOf): string | undefined {
   const [element] = COLOR_IN.exec(xml) ?? [];
-  return element && colorOf(element, theme);
+  return element && read(element, theme);
 }
 
 interface HslShade {

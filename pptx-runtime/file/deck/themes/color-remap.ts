@@ -54,22 +54,8 @@ const PAPER_AND_INK = ["bg1", "tx1"] as const;
  * references are resolved.
  */
 export function remapDeckColors(opened: OpenedPptx, spec: ThemeSpec): number {
-  const { deck, archive } = opened;
-  const sent = Object.fromEntries(Object.entries(spec.colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
-  const themes = themesByPart({ deck, archive });
-  const texts = new Map([...themes.keys()].map((path) => [path, withPlainRgb(archive.sharedText(path) ?? "")]));
-  const [first] = deck.slides;
-  const usual = first && themes.get(first.path);
-  const explicit = collectExplicitColors([...texts.values(), textDefaults(archive)]);
-  const unseen = Array.from(explicit.keys(), (color) => [`#${color}`, UNSEEN] as const);
-  const palette = paletteFor({
-    old: usual?.colors ?? {},
-    colors: sent,
-    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, sent))),
-    codings: codingShares([...texts.values()]),
-    areas: new Map([...unseen, ...colorAreas(deck)]),
-  });
-
+  const { archive } = opened;
+  const { palette, sent, themes, texts, usual } = restylingOf(opened, spec.colors);
   const colors = { ...palette.derived, ...sent };
   const followsWholly = ACCENTS.every((slot) => palette.follows(slot));
   const changed = new Set<string>();
@@ -89,6 +75,48 @@ export function remapDeckColors(opened: OpenedPptx, spec: ThemeSpec): number {
   );
   applyThemeToArchive(opened, { name: spec.name, colors: palette.derived });
   return changed.size;
+}
+
+/** New accents, with the other accents that change with them. */
+export interface NewAccents {
+  readonly colors: ThemeSpec["colors"];
+  /** The colour of an element if a part's theme only had these accents. */
+  colorOf(element: string, theme: ThemeModel | undefined): string | undefined;
+}
+
+export function newAccents(opened: OpenedPptx, accents: ThemeSpec["colors"]): NewAccents | undefined {
+  if (Object.keys(accents).length === 0) return undefined;
+  const { palette, sent } = restylingOf(opened, accents);
+  const { dk2: _, lt2: __, ...derived } = palette.derived;
+  const colors = { ...derived, ...sent };
+  return {
+    colors,
+    colorOf(element, theme) {
+      const name = /^<a:schemeClr val="(\w+)"/.exec(element)?.[1];
+      const isFollowed = name && palette.follows(schemeSlot(name, theme) as SchemeColorName);
+      const color = colorOf(element, theme);
+      const shade = color && !isFollowed ? palette.shadeFor(color) : undefined;
+      return shade?.color ?? colorOf(element, theme && { ...theme, colors: { ...theme.colors, ...colors } });
+    },
+  };
+}
+
+function restylingOf({ deck, archive }: OpenedPptx, colors: ThemeSpec["colors"]) {
+  const sent = Object.fromEntries(Object.entries(colors).map(([slot, color]) => [slot, `#${srgbHex(color)}`]));
+  const themes = themesByPart({ deck, archive });
+  const texts = new Map([...themes.keys()].map((path) => [path, withPlainRgb(archive.sharedText(path) ?? "")]));
+  const [first] = deck.slides;
+  const usual = first && themes.get(first.path);
+  const explicit = collectExplicitColors([...texts.values(), textDefaults(archive)]);
+  const unseen = Array.from(explicit.keys(), (color) => [`#${color}`, UNSEEN] as const);
+  const palette = paletteFor({
+    old: usual?.colors ?? {},
+    colors: sent,
+    fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, sent))),
+    codings: codingShares([...texts.values()]),
+    areas: new Map([...unseen, ...colorAreas(deck)]),
+  });
+  return { palette, sent, themes, texts, usual };
 }
 
 /** The parts with colours, each with the theme that applies to it. */
@@ -163,8 +191,12 @@ function steadyMap(theme: ThemeModel): ColorMap {
 }
 
 /** The theme's colour map with the dark and light slots exchanged. */
-export function turnedMap({ clrMap }: ThemeModel): ColorMap {
-  return mapValues({ ...STANDARD_MAP, ...clrMap }, (slot) => TURNED[slot] ?? slot);
+export function turnedMap({ clrMap }: Pick<ThemeModel, "clrMap">): ColorMap {
+  return mapValues({ ...STANDARD_MAP, ...clrMap }, exchangedSlot);
+}
+
+export function exchangedSlot(slot: string): string {
+  return TURNED[slot] ?? slot;
 }
 
 function restyled(theme: ThemeModel, colors: ThemeSpec["colors"]): ThemeModel {

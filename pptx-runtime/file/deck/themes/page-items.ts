@@ -33,6 +33,8 @@ export const WORDS_LOOK = /<(\w+:txBody)>.*?<\/\1>|<a:fontRef[ >].*?<\/a:fontRef
 const THIN = /<a:prstGeom prst="(?:\w*Arrow|\w*[aA]rc|\w*[lL]ine\w*)"/;
 /** The minimum share of a plate that its picture covers. */
 const COVERED = 0.15;
+/** The minimum share of a page that panels cover. */
+const PANEL = 0.02;
 
 /** The elements of a page in their order, with their boxes on the page, also if they are in groups. */
 export function itemsOf(xml: string): PageItem[] {
@@ -102,6 +104,14 @@ export function hasContent(items: readonly PageItem[], at: number): boolean {
   return (
     Boolean(item?.hasWords) || items.some((other, above) => above > at && isContent(other) && carries(item, other))
   );
+}
+
+/**
+ * Whether a shape without content is a part of the page's design, such as a column beside the text, and no mark on it that
+ * has to stand out.
+ */
+export function isPanel(item: PageItem | undefined, page: { readonly cx: number; readonly cy: number }): boolean {
+  return areaOf(item?.box) >= PANEL * page.cx * page.cy;
 }
 
 /** Whether a shape is only the background of a picture, such as a logo, which could not be seen on another colour. */

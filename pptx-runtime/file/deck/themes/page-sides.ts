@@ -3,6 +3,8 @@ import {
   ACCENTS,
   chromaOf,
   luminance,
+  parseChartClrMap,
+  parseClrMap,
   parseTheme,
   resolveSchemeColor,
   schemeSlot,
@@ -17,14 +19,16 @@ import {
   LAYOUT_PART_RE,
   MASTER_PART_RE,
   type PackageArchive,
+  THEME_OVERRIDE_RE,
   THEME_PART_RE,
 } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH, templateThemeCtx } from "../../slides/index.ts";
+import { defineBuiltinStyles, restoreBuiltinStyles } from "./builtin-table-styles.ts";
 import { groundOf } from "./color-areas.ts";
 import { firstColorIn, withoutAddedColors } from "./color-elements.ts";
-import { COLOR_MAP, themesByPart, turnedMap } from "./color-remap.ts";
-import { rewriteStoredScheme, storedScheme, withStoredScheme } from "./stored-schemes.ts";
+import { COLOR_MAP, exchangedSlot, type NewAccents, newAccents, themesByPart, turnedMap } from "./color-remap.ts";
+import { rewriteStoredScheme, storedScheme, withoutStoredScheme, withStoredScheme } from "./stored-schemes.ts";
 import { patchThemeXml, rewriteParts, type ThemeSpec, withColors } from "./theme-parts.ts";
 import { isDim, isSame, type PageColors, turnedColors, visibleOn } from "./turned-colors.ts";
 import {
@@ -39,6 +43,8 @@ import {
 /** Slides and layouts on the usual side of a deck have no use for a colour map of their own. */
 const OWN_MAP = /<a:overrideClrMapping\s[^>]*\/>/;
 const MASTER_MAP = "<a:masterClrMapping/>";
+/** Matches the slots that are named without a colour map. */
+const SLOT_REFERENCE = /(?<=<a:schemeClr val=")(?:dk|lt)[12](?=")/g;
 /** The chroma below which light and dark pages are plain, and so are text and cards on them. */
 const PLAIN = { lt1: 12, dk1: 40, text: 60 };
 /** The colours that diagrams of a kind take from any theme. */
@@ -79,9 +85,9 @@ export function rememberAccents({ archive }: OpenedPptx, colors: ThemeSpec["colo
 }
 
 /**
- * Gives pages and text the colours `dk1` and `lt1` of a theme, and makes the pages dark or light. Returns whether anything
- * has changed. This changes the package, so pending edits must be committed before, and the deck must be read again
- * afterwards.
+ * Gives pages and text the colours `dk1` and `lt1` of a theme, and makes the pages dark or light. Its other colours are
+ * only for pages that are turned, and go when these are turned back. Returns whether anything has changed. This changes
+ * the package, so pending edits must be committed before, and the deck must be read again afterwards.
  */
 export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boolean): boolean {
   const { archive } = opened;
@@ -95,7 +101,10 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
   const ends = { dk1, lt1, ...spec.colors };
   const [dark, light] = [`#${srgbHex(ends.dk1)}`, `#${srgbHex(ends.lt1)}`];
   const now = isToBeDark ? { page: dark, text: light } : { page: light, text: dark };
-  const { dk1: _, lt1: __, ...others } = spec.colors;
+  const { dk1: _, lt1: __, dk2, lt2, ...others } = spec.colors;
+  const seconds = isToBeDark ? { bg2: dk2, tx2: lt2 } : { bg2: lt2, tx2: dk2 };
+  const accents = isTurned ? newAccents(opened, others) : undefined;
+  const sent = accents?.colors ?? others;
   const [slide] = opened.deck.slides;
   const usualThemePath = slide && archive.resolveSlideChain(slide.path).themePath;
   for (const path of archive.pathsMatching(MASTER_PART_RE)) {
@@ -106,11 +115,13 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
     // Masters for pages that were on the other side already stay as they are.
     if (!isOnThisSide && themePath !== usualThemePath) continue;
     const clrMap = isTurned && isOnThisSide ? turnedMap(own) : own.clrMap;
-    const slots = { [schemeSlot("bg1", { clrMap })]: now.page, [schemeSlot("tx1", { clrMap })]: now.text };
+    const roles = Object.entries({ bg1: now.page, tx1: now.text, ...compact(seconds) });
+    const slots = Object.fromEntries(roles.map(([name, color]) => [schemeSlot(name, { clrMap }), color]));
     rewriteParts(archive, [themePath], (xml) => {
-      const accents = accentsOn(now.page, { ...own.colors, ...sentAccents(xml, own, page) });
+      const visible = accentsOn(now.page, { ...own.colors, ...sentAccents(xml, own, page), ...sent });
       const stored = isTurned ? withStoredScheme(xml, "Pages as made", masterXml) : xml;
-      return patchThemeXml(stored, { name: spec.name, colors: { ...accents, ...others, ...slots } });
+      const turned = patchThemeXml(stored, { name: spec.name, colors: { ...sent, ...visible, ...slots } });
+      return isTurned ? withStoredScheme(turned, "Pages as turned") : turned;
     });
     rewriteParts(archive, [path], (xml) => xml.replace(COLOR_MAP, (tag) => patchAttrs(tag, clrMap ?? {})));
   }
@@ -118,8 +129,11 @@ export function turnPages(opened: OpenedPptx, spec: ThemeSpec, isToBeDark: boole
     for (const [path, own] of before.themes)
       if (own && isDim(slotColor(own, "bg1")) === isDim(page))
         rewriteParts(archive, [path], (xml) => xml.replace(OWN_MAP, MASTER_MAP));
-  if (isTurned) recolorParts(opened, before, now, "turned", turnedParts(opened));
-  else recolorParts(opened, before, now, "staying", new Set(before.themes.keys()));
+  if (isTurned) {
+    const parts = turnedParts(opened);
+    defineBuiltinStyles(archive, parts, theme);
+    recolorParts(opened, before, now, "turned", parts, accents);
+  } else recolorParts(opened, before, now, "staying", new Set(before.themes.keys()));
   return true;
 }
 
@@ -140,42 +154,49 @@ export function turnPagesBack(opened: OpenedPptx): ThemeSpec["colors"] | undefin
   // A single slide from a deck with turned pages stays as it came.
   if (!before || !usual) return undefined;
   const turned = turnedParts(opened);
+  restoreBuiltinStyles(archive, turned);
+  const ground = slotColor(before.theme, "bg1");
+  const { whenTurned } = otherAccents(archive.sharedText(usual.themePath) ?? "", usual.stored.colors, ground);
   for (const { path, themePath, stored } of masters) {
-    const { colors } = parseTheme(archive.sharedText(themePath) ?? "");
     rewriteParts(archive, [themePath], (xml) => {
-      const accents = newAccents(xml, colors, stored.colors, slotColor(before.theme, "bg1"));
-      return rewriteElement(stored.themeXml, "a:clrScheme", (scheme) => withColors(scheme, accents));
+      const { since } = otherAccents(xml, stored.colors, ground);
+      const made = withoutStoredScheme(stored.themeXml, "Pages as turned");
+      return rewriteElement(made, "a:clrScheme", (scheme) => withColors(scheme, since));
     });
     rewriteParts(archive, [path], stored.withMap);
   }
   const theme = (slide && slideInheritanceCtx(archive, slide.path).theme) ?? before.theme;
   recolorParts(opened, before, { page: slotColor(theme, "bg1"), text: slotColor(theme, "tx1") }, "turned back", turned);
-  const [dk1, lt1] = byLight(slotColor(before.theme, "bg1"), slotColor(before.theme, "tx1"));
-  const { dk2, lt2 } = before.theme.colors;
-  return compact({
-    dk1,
-    lt1,
-    dk2: dk2 === usual.stored.colors.dk2 ? undefined : dk2,
-    lt2: lt2 === usual.stored.colors.lt2 ? undefined : lt2,
-  });
+  const [dk1, lt1] = byLight(ground, slotColor(before.theme, "tx1"));
+  const ofRole = (name: string) => {
+    const slot = schemeSlot(name, before.theme);
+    const color = before.theme.colors[slot];
+    return color === usual.stored.colors[slot] ? undefined : color;
+  };
+  const [second, secondText] = [ofRole("bg2"), ofRole("tx2")];
+  const [dk2, lt2] = isDim(ground) ? [second, secondText] : [secondText, second];
+  return { ...whenTurned, ...compact({ dk1, lt1, dk2, lt2 }) };
 }
 
-/** The accents that were chosen since the pages were turned. */
-function newAccents(
-  themeXml: string,
-  shown: ThemeModel["colors"],
-  made: ThemeModel["colors"],
-  page: string,
-): ThemeSpec["colors"] {
-  const sent = storedScheme(themeXml, "Accents as sent")?.colors;
-  const isOld = (slot: string, color: string) =>
-    [made[slot], sent?.[slot]].some((old) => old && isSame(visibleOn(page, old), color));
-  return Object.fromEntries(
-    ACCENTS.flatMap((slot) => {
-      const color = shown[slot];
-      return color && !isOld(slot, color) ? [[slot, color]] : [];
-    }),
+/**
+ * The accents that aren't those of the pages as they were made: those that came when the pages were turned, and those that
+ * were chosen since.
+ */
+function otherAccents(themeXml: string, made: ThemeModel["colors"], page: string) {
+  const { colors: shown } = parseTheme(themeXml);
+  const [turned, sent] = (["Pages as turned", "Accents as sent"] as const).map(
+    (name) => storedScheme(themeXml, name)?.colors,
   );
+  const others = ACCENTS.flatMap((slot) => {
+    const color = shown[slot];
+    const isOld = [made[slot], sent?.[slot]].some((old) => old && color && isSame(visibleOn(page, old), color));
+    return color && !isOld ? [[slot, color] as const] : [];
+  });
+  const cameThen = ([slot, color]: readonly [string, string]) => color === turned?.[slot];
+  return {
+    whenTurned: Object.fromEntries(others.filter(cameThen)),
+    since: Object.fromEntries(others.filter((accent) => !cameThen(accent))),
+  };
 }
 
 /** The slides that are turned, with their layouts, masters, charts and diagrams, and the parts that all slides share. */
@@ -221,6 +242,7 @@ function recolorParts(
   now: PageColors,
   kind: Turning["kind"],
   parts: ReadonlySet<string>,
+  accents?: NewAccents,
 ): void {
   const { deck, archive } = opened;
   const { themes, theme, page } = before;
@@ -228,7 +250,7 @@ function recolorParts(
   const colors = turnedColors(
     { page, text: isDim(page) ? light : dark },
     now,
-    ACCENTS.flatMap((slot) => theme.colors[slot] ?? []),
+    ACCENTS.flatMap((slot) => [theme.colors[slot] ?? [], accents?.colors[slot] ?? []].flat()),
   );
   const charts = [...parts].filter((path) => CHART_PART_RE.test(path));
   if (kind !== "staying")
@@ -240,7 +262,7 @@ function recolorParts(
   const nexts = themesByPart(opened);
   const turningOf = (path: string): Turning => {
     const old = themes.get(path) ?? theme;
-    return { colors, page, nextPage: now.page, old, next: nexts.get(path) ?? old, kind };
+    return { colors, page, nextPage: now.page, old, next: nexts.get(path) ?? old, kind, size: deck.size, accents };
   };
 
   const slides = new Map(deck.slides.map((slide) => [slide.path, slide]));
@@ -323,6 +345,34 @@ export function meantColors(opened: OpenedPptx, news: ThemeSpec["colors"]): Them
     (entry) => ACCENTS.some((slot) => slot === entry[0]) || (entry[0] === pageSlot && !isPlain(entry)),
   );
   return isNewLook ? news : Object.fromEntries(entries.filter((entry) => !isPlain(entry)));
+}
+
+/**
+ * Gives light colours that the themes call dark their usual names, and the other way round. Nothing looks different
+ * afterwards. Returns whether anything has changed. The deck must be read again then.
+ */
+export function nameSlotsAsUsual(opened: OpenedPptx): boolean {
+  const { archive } = opened;
+  const isOdd = (path: string) => {
+    const { theme } = templateThemeCtx(archive, path);
+    return theme !== undefined && schemeSlot("bg1", theme).startsWith("dk") !== isDim(slotColor(theme, "bg1"));
+  };
+  if (!archive.pathsMatching(MASTER_PART_RE).every(isOdd)) return false;
+  for (const path of themesByPart(opened).keys())
+    rewriteParts(archive, [path], (xml) =>
+      xml
+        .replace(COLOR_MAP, (tag) =>
+          patchAttrs(tag, turnedMap({ clrMap: parseClrMap(tag, tag) ?? parseChartClrMap(tag) })),
+        )
+        .replace(SLOT_REFERENCE, exchangedSlot),
+    );
+  const themes = [THEME_PART_RE, THEME_OVERRIDE_RE].flatMap((parts) => archive.pathsMatching(parts));
+  rewriteParts(archive, themes, (xml) => {
+    const { dk1, lt1, dk2, lt2 } = parseTheme(xml).colors;
+    const exchanged = compact({ dk1: lt1, lt1: dk1, dk2: lt2, lt2: dk2 });
+    return rewriteElement(xml, "a:clrScheme", (scheme) => withColors(scheme, exchanged));
+  });
+  return true;
 }
 
 function pageSlotOf(page: string | undefined): "dk1" | "lt1" {

@@ -154,8 +154,17 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
       own.find(({ old, slot }) => slot === "accent1" && isMain(old)) ?? { old: nearest, slot: "accent1", now: brand },
     );
   }
+  // Without a new main colour, the theme's colours that weren't sent stay, and so do their shades.
+  const kept = (brand ? [] : COLORS_OF_PAGES).flatMap((slot): Change[] => {
+    const color = old[slot];
+    return color && !colors[slot] && isTinted(color) ? [{ old: color, slot, now: color }] : [];
+  });
   function changeFor(color: string): Change | undefined {
-    const related = changes.filter((change) => areKin(change.old, color));
+    const change = nearestChange(color);
+    return change && kept.includes(change) ? undefined : change;
+  }
+  function nearestChange(color: string): Change | undefined {
+    const related = [...kept, ...changes].filter((change) => areKin(change.old, color));
     // The lightness of a pale colour doesn't tell of which colour it is a shade.
     if (hslOf(color)[2] > TINTED.pale)
       return related.toSorted((a, b) => hueGap(a.old, color) - hueGap(b.old, color))[0];

@@ -15,10 +15,10 @@ import {
 } from "../../../../ooxml/index.ts";
 
 /**
- * The colours of the pages as they were made, while dark ones are light or light ones dark; and the accents as they were
- * sent, while dark pages have lighter ones.
+ * The colours of the pages as they were made, while dark ones are light or light ones dark, and those that they got when
+ * they were turned; and the accents as they were sent, while dark pages have lighter ones.
  */
-type SchemeName = "Pages as made" | "Accents as sent";
+type SchemeName = "Pages as made" | "Pages as turned" | "Accents as sent";
 
 const SCHEMES = "a:extraClrSchemeLst";
 const MAP_ATTRIBUTES = /<(?:a|p):clrMap(\s[^>]*?)\s*\/?>/;
@@ -40,7 +40,7 @@ export function withStoredScheme(themeXml: string, name: SchemeName, masterXml =
   return rewriteElement(xml, previous, (element) => element + xmlTag(SCHEMES, {}, entry));
 }
 
-function withoutStoredScheme(themeXml: string, name: SchemeName): string {
+export function withoutStoredScheme(themeXml: string, name: SchemeName): string {
   return themeXml.replace(patternOf(name), "").replace(`<${SCHEMES}></${SCHEMES}>`, `<${SCHEMES}/>`);
 }
 

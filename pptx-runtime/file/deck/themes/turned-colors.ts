@@ -19,6 +19,8 @@ export interface TurnedColors {
   turnsPage(ground: string): boolean;
   /** Whether a colour is so strong that it fits dark pages as well as light ones. */
   isStrong(color: string): boolean;
+  /** Whether a colour is pale enough for cards on the new pages. Dark pages have those that their theme has. */
+  suitsCards(color: string): boolean;
   /** The colour with the same contrast on the new pages, however strong it is. */
   turned(color: string): string;
   /** The new colour of a line, or of a shape without content. */
@@ -43,10 +45,10 @@ const STRONG = { chroma: 60, muted: 45, accent: 30, difference: 0.2 };
 /** The HSL lightness of colours that are only tints of a dark or a light page, however strong they are. */
 const TINTS = { dark: 0.25, pale: 0.83 };
 /**
- * The differences in level between pages and their cards: the minimum on dark and on light pages, and the maximum for
- * those that turn with them.
+ * The differences in level between pages and their cards: the minimum on dark and on light pages, the usual maximum on
+ * light ones, and the maximum for cards that turn with their pages.
  */
-const CARD = { least: 0.05, pale: 0.02, most: 0.25 };
+const CARD = { least: 0.05, pale: 0.02, usual: 0.15, most: 0.25 };
 /** The minimum difference in level between a page and the series of a chart, and between a dark page and strong colours. */
 const VISIBLE = 0.25;
 /** The minimum difference in level between a dark page and its text, with which that can also be read on cards. */
@@ -92,6 +94,7 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
     turned,
     turns,
     turnsPage: (ground) => turns(ground) && !isCover(ground),
+    suitsCards: (color) => isDim(now.page) || Math.abs(levelOf(color) - start) < CARD.usual,
     ofMark: (color) => (isStrong(color) ? visibleOn(now.page, color) : turned(color)),
     ofText: (color) => (isStrong(color) ? readable(color) : turned(color)),
     readable,

@@ -8,6 +8,7 @@ import {
 } from "../../../../ooxml/drawing/portable.ts";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
+import type { DeckModel } from "../../model/index.ts";
 import {
   adapted,
   COLOR,
@@ -17,7 +18,8 @@ import {
   OPACITY,
   withoutAdaptation,
 } from "./color-elements.ts";
-import { hasContent, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
+import type { NewAccents } from "./color-remap.ts";
+import { hasContent, isPanel, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
 import { isDim, isSame, type TurnedColors, withContrast } from "./turned-colors.ts";
 
 export interface Turning {
@@ -33,6 +35,10 @@ export interface Turning {
    * Whether pages stay dark or light, are turned, or are turned back. Only if they stay, the old colours are lost.
    */
   readonly kind: "staying" | "turned" | "turned back";
+  /** The size of a page in EMU. */
+  readonly size: DeckModel["size"];
+  /** The accents that came with the new pages. */
+  readonly accents?: NewAccents | undefined;
 }
 
 interface Recolor {
@@ -112,7 +118,7 @@ export function turnedPage(
     const fill = items[at]?.fill ?? "";
     if (!seenColor(fill, turning) || isPlate(items, at)) return [kept, false];
     if (fillTurns(fill, turning)) return [{ ...mark, isForFills: true }, true];
-    return hasContent(items, at) ? [staying(colors.ofCard), false] : [mark, false];
+    return hasContent(items, at) || isPanel(items[at], turning.size) ? [staying(colors.ofCard), false] : [mark, false];
   };
   const turnItem = (item: string, at: number) => {
     const below = grounds[itemBelow(items, at)] ?? pageGround;
@@ -146,8 +152,10 @@ function wordsOnPage({ page, colors }: Turning): Recolor {
   return { of: (color) => (stays(color) ? color : colors.ofText(color)), stays };
 }
 
-function changeOf(fill: string, recoloredFill: string, { old, next, page, nextPage }: Turning): Ground | undefined {
-  const [was, is] = [seenColor(fill, { old, page }), seenColor(recoloredFill, { old: next, page: nextPage })];
+function changeOf(fill: string, recoloredFill: string, turning: Turning): Ground | undefined {
+  const { next, nextPage, accents } = turning;
+  const was = seenColor(fill, turning, accents?.colorOf);
+  const is = seenColor(recoloredFill, { old: next, page: nextPage });
   return was && is ? { old: was, next: is } : undefined;
 }
 
@@ -160,18 +168,20 @@ function legibleOn(ground: Ground | undefined, { of, stays }: Recolor): Recolor 
 function turnedCell(cell: string, turning: Turning, groundTurns: boolean): string {
   const look = CELL_LOOK.exec(cell)?.[0].replace(CELL_LINES, "") ?? "";
   if (!groundTurns) return recolored(cell, turning, kept);
-  return turnedArea(cell, turning, !look.includes("<a:solidFill>") || fillTurns(look, turning));
+  if (look.includes("<a:solidFill>")) return turnedArea(cell, turning, fillTurns(look, turning));
+  // The table's style may give the cell a strong colour, with words that couldn't be read on the page.
+  return recoloredApart(cell, CELL_WORDS, turning, wordsOnPage(turning), changing(turning.colors.ofMark));
 }
 
 /** Rewrites cells, or the style of some. Their words stay if the fill does. */
 function turnedArea(xml: string, turning: Turning, turns: boolean): string {
   const mark = changing(turning.colors.ofMark);
-  if (turns) return recolored(xml, turning, mark);
+  const [text, fill] = turns ? [mark, { ...mark, isForFills: true }] : [kept, staying(turning.colors.ofCard)];
   return rewriteApart(
     xml,
     CELL_WORDS,
-    (words) => recolored(words, turning, kept),
-    (look) => recoloredApart(look, CELL_LINES, turning, mark, staying(turning.colors.ofCard)),
+    (words) => recolored(words, turning, text),
+    (look) => recoloredApart(look, CELL_LINES, turning, mark, fill),
   );
 }
 
@@ -208,8 +218,12 @@ function withOwnText(chartXml: string, { old, next }: Turning): string {
 }
 
 /** The colour of a fill as it is seen on the page. Undefined for pictures. */
-function seenColor(fill: string, { old, page }: Pick<Turning, "old" | "page">): string | undefined {
-  const color = firstColorIn(fill, old);
+function seenColor(
+  fill: string,
+  { old, page }: Pick<Turning, "old" | "page">,
+  read?: NewAccents["colorOf"],
+): string | undefined {
+  const color = firstColorIn(fill, old, read);
   return color && mixColors(color, Number(ALPHA.exec(fill)?.[1] ?? OPAQUE) / OPAQUE, page);
 }
 
@@ -229,7 +243,7 @@ export function fillTurns(fill: string, { old, next, page, nextPage, colors, kin
  * adapted for the new ones.
  */
 function recolored(xml: string, turning: Turning, recolor: Recolor): string {
-  const { old, next, colors, kind: change, page, nextPage } = turning;
+  const { old, next, colors, kind: change, page, nextPage, accents } = turning;
   return xml.replace(COLOR, (element: string, kind?: string) => {
     const color = kind && colorOf(element, old);
     if (!color) return element;
@@ -239,11 +253,13 @@ function recolored(xml: string, turning: Turning, recolor: Recolor): string {
     const shown = colorOf(element, next) ?? color;
     if (!stays && PAGE_COLOR.test(element)) {
       const [wasPage, isPage] = [isSame(color, page), isSame(shown, nextPage)];
-      if (wasPage ? isPage : !isPage || !recolor.isForFills) return element;
+      const isCardColor = !isPage && (change !== "turned" || colors.suitsCards(shown));
+      if (wasPage ? isPage : !recolor.isForFills || isCardColor) return element;
     }
     // References change with the theme, so they only need a change of their own if the theme's doesn't fit.
     const isThemed = kind === "schemeClr" && !stays;
-    const wanted = recolor.of(isThemed && colors.isStrong(color) ? shown : color);
+    const own = accents?.colorOf(element, old) ?? color;
+    const wanted = recolor.of(isThemed && colors.isStrong(own) ? shown : own);
     const isFitting = isThemed && colorDistance(shown, wanted) <= FITTING;
     if (change !== "staying") return adapted(element, shown, isFitting ? shown : wanted);
     if (isFitting || shown === wanted) return element;

@@ -218,6 +218,7 @@ describe("applyTheme", () => {
     const turn = (colors: object) => ({ ...theme, majorFont: undefined, colors, turnsPages: true });
     const [dark, black] = [turn({ lt1: "#0F172A", dk1: "#F8FAFC" }), turn({ lt1: "#000000", dk1: "#FFFFFF" })];
     const company = turn({ accent1: "#00694E", accent2: "#F28C28", dk2: "#003D2E" });
+    const shining = turn({ lt1: "#0F1B2D", dk1: "#F2F5F9", lt2: "#1B2A41", accent1: "#4C8DE0", accent2: "#F08C45" });
     const light = turn({ lt1: "#FFFFFF" });
     const colorsOf = ({ archive }: OpenedPptx) => ({
       pages: archive
@@ -231,6 +232,9 @@ describe("applyTheme", () => {
       ["also after other dark pages", [dark, black], undefined],
       ["a company's colours that were given before are as given", [company, dark], company],
       ["and so are those that were given meanwhile", [dark, company], company],
+      ["accents that came with the dark pages are gone", [shining], undefined],
+      ["and the company's have taken their place", [company, shining, black], company],
+      ["also if these were given meanwhile", [shining, company], company],
     ])("%s", async (_, ops, lasting) => {
       for (const map of [COLOR_MAP, COLOR_MAP.replace('bg2="lt2" tx2="dk2"', 'bg2="dk2" tx2="lt2"')]) {
         const deck = deckWith(map);
@@ -316,6 +320,64 @@ describe("applyTheme", () => {
       expect(fills.filter((_, at) => at % 3 === 1).map((color) => luminance(color ?? "")! < 0.1)).toEqual([true, true]);
     });
 
+    it("keeps a dark column beside the text dark, and makes a dark mark light", async () => {
+      const fill = '<a:solidFill><a:schemeClr val="tx2"/></a:solidFill>';
+      const shapes = [
+        shapeXml({ id: 2, box: [0, 0, 500_000, 6_858_000], properties: fill }),
+        shapeXml({ id: 3, box: [5_000_000, 3_000_000, 200_000, 200_000], properties: fill }),
+      ];
+      const deck = { slides: [shapes.join("")], masters: [{ theme: themeXml({ dk2: "123C3A", lt2: "F4F1EA" }) }] };
+      expect(fillsIn((await applyOps(deck, dark)).reopened)).toEqual(["#111827", "#123C3A", "#F4F1EA"]);
+    });
+
+    it.each([
+      [{ lt2: "#F1F5F9", dk2: "#334155" }, "#F1F5F9"],
+      [{}, expect.stringMatching(/^#[EF]/)],
+    ])("gives pale cards to a dark deck whose theme calls its light colours dark (%#)", async (seconds, card) => {
+      const theme = themeXml({ dk1: "FFFFFF", lt1: "0E1A33", dk2: "9FB4D9", lt2: "16264A" });
+      const properties = '<a:solidFill><a:schemeClr val="bg2"/></a:solidFill>';
+      const deck = { slides: [shapeXml({ id: 2, text: "Card", properties })], masters: [{ theme }] };
+      const white = turn("#FFFFFF", "#1F2937", seconds);
+      const [black, mint] = [{ lt1: "#0A0A0A" }, { dk2: "#AADDAA" }].map((colors) => ({ ...white, colors }));
+      expect(fillsIn((await applyOps(deck, white)).reopened)).toEqual(["#FFFFFF", card]);
+      expect(fillsIn((await applyOps(deck, white, turn("#0E1A33", "#FFFFFF"))).reopened)).toEqual([
+        "#0E1A33",
+        "#16264A",
+      ]);
+      expect(fillsIn((await applyOps(deck, black!)).reopened)).toEqual(["#0A0A0A", "#16264A"]);
+      expect(fillsIn((await applyOps(deck, mint!)).reopened)).toEqual(["#0E1A33", "#16264A"]);
+    });
+
+    it("darkens tables in built-in styles, whose words can still be read, and gives them back as they were", async () => {
+      const table = (id: string, at: number) =>
+        tableXml([["Year"], ["2024"], ["2025"], ["Sum"]], { id: at + 2 }).replace(
+          "<a:tblPr/>",
+          `<a:tblPr firstRow="1" lastRow="1" bandRow="1"><a:tableStyleId>${id}</a:tableStyleId></a:tblPr>`,
+        );
+      const styles = [
+        "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}",
+        "{8EC20E35-A176-4012-BC5E-935CFFF8708E}",
+        "{2D5ABB26-0587-4C30-8999-92F81FD0307C}",
+      ];
+      const deck = { slides: [styles.map(table).join("")], masters: [{ theme: themeXml({ accent1: "1F4E8C" }) }] };
+      const cellsIn = ({ deck: { slides } }: OpenedPptx) =>
+        (slides[0]?.elements ?? []).flatMap((element) =>
+          element.type === "table"
+            ? element.rows.map(([cell]) => ({
+                fill: cell?.fill?.type === "solid" ? cell.fill.color : undefined,
+                words: cell?.text?.paragraphs[0]?.runs[0]?.color ?? "",
+              }))
+            : [],
+        );
+      const cells = cellsIn((await applyOps(deck, dark)).reopened);
+      expect(cells).toHaveLength(12);
+      for (const { fill = "#111827", words } of cells)
+        expect([luminance(fill)! < 0.18, contrastRatio(words, fill) > 4.5]).toEqual([true, true]);
+      const { reopened } = await applyOps(deck, dark, { ...dark, colors: { lt1: "#FFFFFF" } });
+      expect(cellsIn(reopened)).toEqual(cellsIn(await openPptx(buildDeck(deck))));
+      expect(reopened.archive.readText("ppt/slides/slide1.xml")).toContain(styles[0]);
+    });
+
     it("gives them their own colours back if plain ones are sent, and those that are sent again", async () => {
       const own = { dk1: "3F2E2E", lt1: "FFFFFF", dk2: "0B3B3C", lt2: "FFF7ED" };
       const fill = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:solidFill>`;
@@ -371,6 +433,18 @@ describe("applyTheme", () => {
 
     const day = looks((await applyOps(deck, dark, turn(light))).reopened);
     expect(day).toEqual(looks(await openPptx(buildDeck(deck))));
+  });
+
+  it("only changes the accent that is sent, also if another is a shade of it", async () => {
+    const fill = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:solidFill>`;
+    const shapes = [fill("accent1"), fill("accent2"), fill("accent6"), solidFillXml("E0752D")].map((properties, at) =>
+      shapeXml({ id: at + 2, box: [at * 1e6, 0, 9e5, at === 0 ? 5e6 : 9e5], properties }),
+    );
+    const orange = themeXml({ accent1: "1F4E8C", accent2: "E0752D", accent6: "AF561A" });
+    const green = { ...theme, colors: { accent6: "#4C9F70" } };
+    const { reopened } = await applyOps({ slides: [shapes.join("")], masters: [{ theme: orange }] }, green);
+    const colors = ["#1F4E8C", "#E0752D", "#4C9F70", "#E0752D"];
+    expect(reopened.deck.slides[0]?.elements).toMatchObject(colors.map((color) => ({ fill: { color } })));
   });
 
   it("has a master without a background show the theme's", async () => {

@@ -14,6 +14,7 @@ import {
   type LayoutChain,
   linkThemeFonts,
   meantColors,
+  nameSlotsAsUsual,
   newColors,
   type OpenedPptx,
   remapDeckColors,
@@ -77,6 +78,8 @@ const FONT_TAG = /<a:(?:latin|ea|cs|sym|buFont|font)\s[^>]*>/g;
 
 /** The minimum chroma of a strong colour. */
 const STRONG_CHROMA = 60;
+/** The grey on which black and white are equally easy to read. */
+const MEDIUM = "#757575";
 
 interface ThemeChange extends ThemeSpec {
   /** Whether colours that slides specify directly stay as they are. */
@@ -142,6 +145,8 @@ function restyle(opened: OpenedPptx, sent: ThemeChange) {
   if (shouldBeDark === areDark) {
     const others = turned ? newColors(opened, colors) : colors;
     const news = turned ? meantColors(opened, others) : colors;
+    if (sent.turnsPages && (news.dk1 ?? news.lt1 ?? news.dk2 ?? news.lt2) && nameSlotsAsUsual(opened))
+      readAgain(opened);
     if (page && (news.dk1 ?? news.lt1) && turnPages(opened, { name: sent.name, colors: news }, areDark))
       readAgain(opened);
     const after = recolor(opened, { ...sent, colors: news });
@@ -151,9 +156,12 @@ function restyle(opened: OpenedPptx, sent: ThemeChange) {
       hasOwnColors: Object.keys(news).length < Object.keys(others).length || undefined,
     });
   }
-  const after = recolor(opened, { ...sent, colors: page ? accents : colors });
+  if (sent.turnsPages && !page && (dk2 ?? lt2) && nameSlotsAsUsual(opened)) readAgain(opened);
+  // What is sent with the colour of pages is the look of these. What is sent without it is the deck's own.
+  const after = recolor(opened, { ...sent, colors: page ? {} : colors });
   readAgain(opened);
-  const ends = compact({ ...turned, ...compact({ dk1, lt1, ...(page && { dk2, lt2 }) }) });
+  const look = Object.entries(turned ?? {}).filter(([slot]) => page || !(slot in accents));
+  const ends = { ...Object.fromEntries(look), ...(page ? colors : compact({ dk1, lt1 })) };
   turnPages(opened, { name: sent.name, colors: ends }, shouldBeDark);
   return { ...after, backgrounds: after.backgrounds + showThemeBackground(opened) };
 }
@@ -180,7 +188,10 @@ function bySlot(colors: ThemeSpec["colors"], isDark: boolean): ThemeSpec["colors
   const { dk1: text, lt1: page, dk2: second, lt2, ...others } = colors;
   const isLighter = (one: string, other: string) =>
     (luminance(`#${srgbHex(one)}`) ?? 0) > (luminance(`#${srgbHex(other)}`) ?? 0);
-  const isSwapped = second && lt2 && isLighter(second, lt2);
+  // On dark pages, a light colour that is sent alone is meant for text, and a dark one for cards.
+  const missing = isDark ? MEDIUM : undefined;
+  const [one, other] = [second ?? missing, lt2 ?? missing];
+  const isSwapped = one && other && isLighter(one, other);
   // Strong colours are meant for titles. On dark pages, the slot of the darker colour has that of cards.
   const dk2 = isDark && !isSwapped && second && chromaOf(`#${srgbHex(second)}`) >= STRONG_CHROMA ? undefined : second;
   return compact({
