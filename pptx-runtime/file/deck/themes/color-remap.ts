@@ -115,6 +115,7 @@ function restylingOf({ deck, archive }: OpenedPptx, colors: ThemeSpec["colors"])
     fixed: new Map([...themes.values()].flatMap((theme) => paperAndInk(theme, sent))),
     codings: codingShares([...texts.values()]),
     areas: new Map([...unseen, ...colorAreas(deck)]),
+    darkPage: isDarkPaper(usual) ? resolveSchemeColor("bg1", usual) : undefined,
   });
   return { palette, sent, themes, texts, usual };
 }

@@ -42,6 +42,8 @@ export interface Restyling {
   readonly codings: ReadonlyMap<string, number>;
   /** The area that each colour covers, in numbers of pages. */
   readonly areas: ReadonlyMap<string, number>;
+  /** The colour of dark pages, which stays. */
+  readonly darkPage?: string | undefined;
 }
 
 export interface Palette {
@@ -106,15 +108,17 @@ const MOSTLY = 0.5;
 const BELOW_WHITE = { readable: 0.295, usual: 0.62 };
 /** The hues in degrees of colours that can't be darkened: a dark yellow isn't called yellow. */
 const YELLOW = { from: 38, to: 70 };
-/** The maximum difference by which a colour can be darker than the one that it replaces. */
-const HEAVIER = 0.25;
 /** Colours below and above these levels keep their lightness, such as dark bars and pale cards. */
 const [DARK, PALE] = [0.15, 0.93];
+/** The level below which large areas are the deck's dark backgrounds, such as title bars. */
+const DARK_GROUND = 0.3;
+/** The difference in level below which shades of a dark page's colour belong to the page, such as its cards. */
+const CARD = 0.12;
 /** The differences in level between the shades that are used if a theme has too few colours. */
 const SPREAD = [0, -0.15, 0.15, -0.3, 0.3, -0.45];
 
 /** The deck's main colour becomes the theme's first accent, and the others the accents that are most like them. */
-export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): Palette {
+export function paletteFor({ old, colors, fixed, codings, areas, darkPage }: Restyling): Palette {
   const brand = colors.accent1;
   const striking = strikingColors(areas, old.accent1);
   const [main] = familiesOf(striking);
@@ -131,7 +135,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
 
   /** Whether a slot's new colour can stand for the old one. */
   function isSuccessor(slot: SchemeColorName, was: string, now: string): boolean {
-    if (isReversed(was, now)) return false;
+    if (isReversed(was, now) && hasMeaning(was)) return false;
     // In charts, the theme's accents tell the series apart, even if two of them have similar hues.
     const isMainColor = main !== undefined && !isMain(old.accent1 ?? "") && colorDistance(was, main.lead) < ALIKE;
     return isMainColor ? areKin(now, brand ?? now) : !isConfused(slot, old, colors);
@@ -166,9 +170,14 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
   function nearestChange(color: string): Change | undefined {
     const related = [...kept, ...changes].filter((change) => areKin(change.old, color));
     // The lightness of a pale colour doesn't tell of which colour it is a shade.
-    if (hslOf(color)[2] > TINTED.pale)
-      return related.toSorted((a, b) => hueGap(a.old, color) - hueGap(b.old, color))[0];
-    return byLightness(related, color, (change) => change.old)[0];
+    const isPale = hslOf(color)[2] > TINTED.pale;
+    const gap = ({ old }: Change) =>
+      hueGap(old, color) / KIN.all + (isPale ? 0 : Math.abs(levelOf(old) - levelOf(color)));
+    const [nearest] = related.toSorted((a, b) => gap(a) - gap(b));
+    // Dark areas that are larger than those of the similar colour aren't shades of it, but the deck's title bars.
+    const isLarger = nearest && (areas.get(color) ?? 0) > (areas.get(nearest.old) ?? 0);
+    const isBar = isLarger && nearest.slot !== "accent1" && levelOf(color) < DARK_GROUND;
+    return isBar && brand ? { old: color, slot: "accent1", now: darkerStep(brand, levelOf(color)) } : nearest;
   }
   for (const { lead, strong } of others) {
     const change = changeFor(lead);
@@ -180,7 +189,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
   for (const offer of [ownColors, shades]) {
     for (;;) {
       const taken = [main, ...others].flatMap((family) => (family && !free.includes(family) ? family.strong : []));
-      const offers = free.map(({ lead }) => offer(lead, colors, changes));
+      const offers = free.map(({ lead }) => offer(lead, colors, [...own, ...changes]));
       const shown = taken.map((color) => shadeFor(color)?.color ?? color);
       // If the theme has fewer colours than the deck, those that cover the largest areas get them.
       const change = bestOf(offers.slice(0, offers[0]?.length).flat(), shown) ?? bestOf(offers.flat(), shown);
@@ -194,7 +203,7 @@ export function paletteFor({ old, colors, fixed, codings, areas }: Restyling): P
   }
 
   function shadeFor(color: string): Shade | undefined {
-    if (hasMeaning(color)) return undefined;
+    if (hasMeaning(color) || (darkPage && isCardOn(darkPage, color))) return undefined;
     const slot = fixed.get(color);
     if (slot) return shadeOf(slot, colors[slot] ?? color);
     const same = own.find((change) => change.old === color);
@@ -328,17 +337,12 @@ function bestOf(changes: readonly Change[], taken: readonly string[]): Change | 
     .toSorted((a, b) => cost(a) - cost(b))[0];
 }
 
-/**
- * The theme's colours besides the first accent and those that others have become, each about as dark as the colour that
- * it would replace.
- */
+/** The theme's colours besides the first accent and those that others have become. */
 function ownColors(lead: string, colors: ThemeColors, changes: readonly Change[]): Change[] {
   return (["dk2", ...ACCENTS.slice(1)] as const).flatMap((slot) => {
     const color = colors[slot];
     if (!color || changes.some((change) => change.slot === slot)) return [];
-    const now = asDarkAs(lead, color);
-    const darkest = levelOf(lead) - HEAVIER;
-    return { old: lead, slot, now: levelOf(now) < darkest ? withLevel(now, darkest) : now };
+    return { old: lead, slot, now: belowWhite(lead, color) };
   });
 }
 
@@ -359,6 +363,12 @@ function shades(lead: string, colors: ThemeColors): Change[] {
       return level < darkest ? [] : { old: lead, slot, now: withLevel(color, level) };
     });
   });
+}
+
+/** A shade of a colour that is at most as light as a level, and can be told apart from the colour if that isn't black. */
+function darkerStep(color: string, level: number): string {
+  const shade = withLevel(color, Math.min(level, levelOf(color)));
+  return colorDistance(shade, color) < CONFUSED ? withLevel(color, Math.min(DARK, levelOf(color))) : shade;
 }
 
 /** A new colour, darkened if white words may be on the old one and couldn't be read on the new one. */
@@ -397,6 +407,10 @@ function isTinted(color: string): boolean {
 function areKin(one: string, other: string): boolean {
   const gap = hueGap(one, other);
   return gap <= KIN.all || (gap <= KIN.muted && colorDistance(one, other) < ALIKE);
+}
+
+function isCardOn(page: string, color: string): boolean {
+  return isTinted(page) && areKin(page, color) && Math.abs(levelOf(page) - levelOf(color)) < CARD;
 }
 
 function hueGap(one: string, other: string): number {

@@ -92,13 +92,12 @@ test("different fills on a page remain distinguishable in a theme with shades of
   expect(Math.min(...distances)).toBeGreaterThan(50);
 });
 
-test("a brand theme replaces a deck's main colour, keeps greys, and keeps different accents distinguishable", async () => {
+test("a brand theme's colours are shown exactly as given, and greys stay", async () => {
   const brand = { accent1: "#2E7D32", accent2: "#66BB6A", accent3: "#FFA000", accent4: "#00897B", dk2: "#1B5E20" };
   const fills = ["accent1", "5B2A86", "accent2", "F2F2F2", "7F7F7F"];
   const masters = themed({ accent1: "5B2A86", accent2: "FF8A5B" });
   const now = await restyledFills(fills, { name: "Green", colors: brand }, { masters, onOnePage: true });
-  expect(now).toEqual(["#2E7D32", "#2E7D32", expect.any(String), "#F2F2F2", "#7F7F7F"]);
-  expect(hueOf(now[2]!)).toBeCloseTo(hueOf(brand.accent3), 0);
+  expect(now).toEqual(["#2E7D32", "#2E7D32", "#66BB6A", "#F2F2F2", "#7F7F7F"]);
 });
 
 const GREENS = { accent1: "#2E7D32", accent2: "#43A047", accent3: "#FFA000", accent4: "#00897B", accent5: "#A5D6A7" };
@@ -206,6 +205,40 @@ test.each([
   const fills = [rare, ...Array<string>(4).fill(usual)];
   const [other, main] = await restyledFills(fills, brand, { masters: themed(old), onOnePage: true });
   expect([hueOf(main!), hueOf(other!)].map((hue) => Math.round(hue / 15))).toEqual([11, 2]);
+});
+
+test.each([
+  [
+    "the second colour is exactly as given, and a dark cover goes with the main colour that it resembles most",
+    { accent1: "007A87", accent2: "E07A5F", accent5: "3D5A80", dk2: "0B3C49" },
+    ["accent2", "E07A5F", "0B3C49", "3D5A80", "007A87", "007A87"],
+    ["accent2", "accent2", "accent1"],
+  ],
+  [
+    "muted dark title bars become a darker step of the main colour, though a small shape has a similar colour",
+    {},
+    ["2A7F9E", "2C3E50", "2C3E50", "1ABC9C", "1ABC9C", "1ABC9C"],
+    ["accent2", "accent1", "accent1", "accent1"],
+  ],
+])("a hospital's colours: %s", async (_, old, fills, expected) => {
+  const brand = { accent1: "#003F7D", accent2: "#00A3AD" };
+  const now = await restyledFills(
+    fills,
+    { name: "Hospital", colors: brand },
+    { masters: themed(old), onOnePage: true },
+  );
+  for (const [at, slot] of expected.entries()) {
+    const given = brand[slot as keyof typeof brand];
+    if (slot === "accent2") expect(now[at]).toBe(given);
+    else expect([hueOf(now[at]!), light(now[at]) <= light(given)]).toEqual([expect.closeTo(hueOf(given), -1), true]);
+  }
+});
+
+test("cards on dark pages keep the colour of the pages under a theme that only has new accents", async () => {
+  const masters = themed({ lt1: "0E1A33", dk1: "FFFFFF", lt2: "16264A", accent1: "27C2A0", accent2: "4F8DF7" });
+  const brand = { name: "Gold", colors: { accent1: "#C8102E", accent2: "#F2A900" } };
+  const now = await restyledFills(["bg2", "16264A", "accent1", "accent2"], brand, { masters, onOnePage: true });
+  expect(now).toEqual(["#16264A", "#16264A", "#C8102E", "#F2A900"]);
 });
 
 test("the text in a diagram is readable on the colours of a new theme", async () => {

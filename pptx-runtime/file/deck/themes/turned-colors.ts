@@ -3,7 +3,7 @@
  * contrast with the page, so that faint words stay faint, and cards stand out as much as before. Strong colours stay.
  */
 import { chromaOf, colorDistance, contrastRatio, hslOf, luminance } from "../../../../ooxml/drawing/portable.ts";
-import { clamp } from "../../../../shared/index.ts";
+import { clamp, getOrCreate } from "../../../../shared/index.ts";
 import { atLevel, levelOf, withLevel } from "./palette.ts";
 
 /** The colours of plain pages and of plain text. */
@@ -59,6 +59,8 @@ const EASY = { contrast: 4.7, share: 0.95 };
 const HIGHEST_CONTRAST = 21;
 /** The distance below which two colours look the same. */
 const SAME = 6;
+/** The distance below which two colours of a chart can't be told apart, and by how much one of them changes its level. */
+const APART = { distance: 40, step: 0.1 };
 /** The distance above which two dark pages have different colours. */
 const OTHER = 40;
 
@@ -110,6 +112,21 @@ export function turnedColors(was: PageColors, now: PageColors, accents: readonly
       return isHidden ? atLevel(color, start + CARD.least * Math.sign(end - start)) : color;
     },
   };
+}
+
+/** Chooses new colours for a chart, so that series which could be told apart before still can be. */
+export function keptApart(recolor: (color: string) => string): (color: string) => string {
+  const chosen = new Map<string, string>();
+  return (color) =>
+    getOrCreate(chosen, color, () => {
+      const others = [...chosen].flatMap(([old, now]) => (colorDistance(old, color) >= APART.distance ? now : []));
+      const shade = recolor(color);
+      const step = levelOf(shade) < 0.5 ? APART.step : -APART.step;
+      const shades = Array.from({ length: 5 }, (_, steps) =>
+        steps ? withLevel(shade, levelOf(shade) + steps * step) : shade,
+      );
+      return shades.find((each) => others.every((other) => colorDistance(other, each) >= APART.distance)) ?? shade;
+    });
 }
 
 /** A lighter shade of a colour that is too dark for a dark page. */

@@ -20,7 +20,7 @@ import {
 } from "./color-elements.ts";
 import type { NewAccents } from "./color-remap.ts";
 import { hasContent, isPanel, isPlate, itemBelow, itemsOf, rewriteItems, WORDS_LOOK } from "./page-items.ts";
-import { isDim, isSame, type TurnedColors, withContrast } from "./turned-colors.ts";
+import { isDim, isSame, keptApart, type TurnedColors, withContrast } from "./turned-colors.ts";
 
 export interface Turning {
   readonly colors: TurnedColors;
@@ -57,6 +57,8 @@ interface Ground {
 
 /** Matches references to the colours of pages and text, which turn with these. */
 const PAGE_COLOR = /^<a:schemeClr val="(?:bg|tx)[12]"\s*(?:\/>|>(?:<a:alpha\w* val="[^"]*"\s*\/>)*<\/a:schemeClr>)$/;
+/** Matches references to accents, which have the same hue on dark and on light pages. */
+const ACCENT = /^<a:schemeClr val="accent/;
 const OPAQUE = 100 * THOUSANDTHS_PER_PERCENT;
 
 /** The contrast below which words can't be read. */
@@ -83,6 +85,10 @@ const CHART_TEXT = /<\/c:chart>.*<c:txPr>/s;
 const SERIES = /<c:ser>.*?<\/c:ser>/gs;
 const LABELS_ON_MARKS =
   /<c:dLbls>(?:(?!<\/c:dLbls>).)*<c:dLblPos val="(?:ctr|inEnd|inBase|bestFit)"\s*\/>.*?<\/c:dLbls>/gs;
+const SLICES = /<c:(?:pie|pie3D|ofPie|doughnut)Chart>/;
+/** Labels are on the slices unless they are placed outside. */
+const LABELS_ON_SLICES = /<c:dLbls>(?:(?!<\/c:dLbls>|<c:dLblPos val="outEnd").)*<\/c:dLbls>/gs;
+const CHART_WORDS = /<c:(txPr|rich)>.*?<\/c:\1>/gs;
 const ALPHA = /<a:alpha val="(\d+)"/;
 const RELATIONSHIP = /\sr:id="([^"]+)"/g;
 
@@ -198,13 +204,17 @@ export function turnedTableStyles(xml: string, turning: Turning): string {
 
 export function turnedChart(xml: string, turning: Turning, groundTurns: boolean): string {
   const { colors } = turning;
-  if (groundTurns && fillTurns(CHART_FILL.exec(xml)?.[0] ?? "", turning))
-    return rewriteApart(
-      xml,
-      SERIES,
-      (series) => recoloredApart(series, LABELS_ON_MARKS, turning, kept, changing(colors.ofSeries)),
-      (rest) => recoloredApart(rest, LABELS_ON_MARKS, turning, kept, changing(colors.ofMark)),
-    );
+  if (groundTurns && fillTurns(CHART_FILL.exec(xml)?.[0] ?? "", turning)) {
+    const labelsOnMarks = SLICES.test(xml) ? LABELS_ON_SLICES : LABELS_ON_MARKS;
+    const turn = (ofMark: Recolor["of"]) => (part: string) =>
+      rewriteApart(
+        part,
+        labelsOnMarks,
+        (labels) => recolored(labels, turning, kept),
+        (rest) => recoloredApart(rest, CHART_WORDS, turning, changing(colors.ofText), changing(ofMark)),
+      );
+    return rewriteApart(xml, SERIES, turn(keptApart(colors.ofSeries)), turn(colors.ofMark));
+  }
   return withOwnText(recolored(xml, turning, kept), turning);
 }
 
@@ -259,7 +269,7 @@ function recolored(xml: string, turning: Turning, recolor: Recolor): string {
     // References change with the theme, so they only need a change of their own if the theme's doesn't fit.
     const isThemed = kind === "schemeClr" && !stays;
     const own = accents?.colorOf(element, old) ?? color;
-    const wanted = recolor.of(isThemed && colors.isStrong(own) ? shown : own);
+    const wanted = recolor.of(isThemed && ACCENT.test(element) && colors.isStrong(own) ? shown : own);
     const isFitting = isThemed && colorDistance(shown, wanted) <= FITTING;
     if (change !== "staying") return adapted(element, shown, isFitting ? shown : wanted);
     if (isFitting || shown === wanted) return element;

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { colorDistance, contrastRatio, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
+import { colorDistance, contrastRatio, hslOf, luminance, parseTheme } from "../../../../ooxml/drawing/portable.ts";
 import { mapValues } from "../../../../shared/index.ts";
 import {
   copySlide,
@@ -14,6 +14,7 @@ import {
 import {
   buildDeck,
   COLOR_MAP,
+  editDeck,
   groupXml,
   pictureXml,
   shapeXml,
@@ -30,6 +31,52 @@ const DARK_MAP = COLOR_MAP.replace(
   'bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"',
   'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"',
 );
+
+it("keeps a ring's slices distinguishable, and its numbers and legend readable, on dark pages and on light ones again", async () => {
+  const ring = {
+    ...{ op: "addChart", target: { slide: 0 }, kind: "doughnut", categories: ["A", "B", "C"] },
+    series: [{ name: "S", values: [5, 3, 2] }],
+    offset: { x: 0, y: 0, cx: 5000000, cy: 3000000 },
+  };
+  const masters = [{ theme: themeXml({ accent1: "003F7D", dk2: "003F7D" }) }];
+  const { saved } = await applyOps({ ...DECK, masters }, ring);
+  const fill = (name: string, modifiers = "") =>
+    `<a:solidFill><a:schemeClr val="${name}">${modifiers}</a:schemeClr></a:solidFill>`;
+  const darker = '<a:lumMod val="70000"/>';
+  const slices = [
+    fill("accent1"),
+    fill("accent1", darker),
+    fill("tx2", '<a:lumMod val="60000"/><a:lumOff val="40000"/>'),
+  ];
+  const points = slices.map((look, at) => `<c:dPt><c:idx val="${at}"/><c:spPr>${look}</c:spPr></c:dPt>`).join("");
+  const white = `<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr>${solidFillXml("FFFFFF")}</a:defRPr></a:pPr></a:p></c:txPr>`;
+  const { saved: deck } = await editDeck(saved, ({ archive }) => {
+    const path = "ppt/charts/chart1.xml";
+    const xml = (archive.readText(path) ?? "")
+      .replace("<c:cat>", `${points}<c:dLbls>${white}<c:showVal val="1"/></c:dLbls>$&`)
+      .replace(`<a:defRPr sz="1400">`, `$&${fill("accent1", darker)}`);
+    archive.writeText(path, xml);
+  });
+  const looks = ({ deck: { slides } }: OpenedPptx) => {
+    const drawn = slides[0]?.elements.find(({ type }) => type === "chart");
+    const {
+      series: [ringed] = [],
+      defaultTextColor = "",
+      dataLabelColor,
+    } = (drawn?.type === "chart" && drawn.chart) || {};
+    return { slices: ringed?.pointColors ?? [], numbers: dataLabelColor, legend: defaultTextColor };
+  };
+  const turn = (lt1: string, dk1: string) => ({ op: "applyTheme", name: "x", turnsPages: true, colors: { lt1, dk1 } });
+  const [dark, light] = [turn("#101820", "#FFFFFF"), turn("#FFFFFF", "#000000")];
+
+  const night = looks((await applyOps(deck, dark)).reopened);
+  const [one = "", two = "", three = ""] = night.slices;
+  expect(Math.min(colorDistance(one, two), colorDistance(two, three), colorDistance(one, three))).toBeGreaterThan(35);
+  expect([one, two, three].map((color) => Math.round(hslOf(color ?? "")[0] * 36))).toEqual([21, 21, 21]);
+  expect(night.numbers).toBe("#FFFFFF");
+  expect(contrastRatio(night.legend, "#101820")).toBeGreaterThan(4.5);
+  expect(looks((await applyOps(deck, dark, light)).reopened)).toEqual(looks(await openPptx(deck)));
+});
 
 const texts = ({ deck }: OpenedPptx) =>
   deck.slides.map(({ elements: [shape] }) => shape && "text" in shape && shape.text?.paragraphs[0]?.runs[0]?.text);
