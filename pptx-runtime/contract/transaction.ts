@@ -40,7 +40,7 @@ export const canonicalTxnRequest = record({
   dryRun: flag.optional(),
   /** Whether a model has written the ops, so that nobody has seen the text being typed. */
   isByModel: flag.optional(),
-  /** Whether texts that the ops don't name keep their sizes, even if those like them shrink. */
+  /** Usually, similar texts get the same size. With this flag, only the texts that the ops name change. */
   keepsOthers: flag.optional(),
 });
 

@@ -7,7 +7,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { byteLength, sliceBytes } from "../formulas/index.ts";
-import { corrected } from "./corrected-functions.ts";
+import { corrected, searchInCapitals } from "./corrected-functions.ts";
 import { textOf } from "./values.ts";
 import { WILDCARD, wildcards } from "./wildcards.ts";
 
@@ -37,16 +37,17 @@ const correctCut = (cut: Cut) => (own: BaseFunction) =>
 
 /**
  * Corrects SEARCHB, where a question mark stands for a single byte. People use that to find the first digit after
- * Chinese text.
+ * Chinese text. The engine also counts each "ß" as two characters.
  */
 const correctSearch = (own: BaseFunction) =>
   corrected(own, (calculate) => (find, within, ...start) => {
-    const isSingle = ![find, within].some((one) => one instanceof ArrayValueObject);
-    const wanted = isSingle ? textOf(find) : "";
-    const at =
-      WILDCARD.test(wanted) && start.length === 0
-        ? wildcards(wanted, { anyCharacter: "[\\0-\\xff]" })(textOf(within))
-        : -1;
+    const isPlain =
+      start.length === 0 && ![find, within].some((one) => one instanceof ArrayValueObject || one.isError());
+    const wanted = isPlain ? textOf(find) : "";
+    const search = WILDCARD.test(wanted)
+      ? wildcards(wanted, { anyCharacter: "[\\0-\\xff]" })
+      : searchInCapitals(wanted);
+    const at = wanted ? search(textOf(within)) : -1;
     return at < 0
       ? calculate(find, within, ...start)
       : NumberValueObject.create(byteLength(textOf(within).slice(0, at)) + 1);

@@ -137,17 +137,33 @@ export const correctExtreme = (own: BaseFunction) =>
 const foundNothing = (value: BaseValueObject) =>
   value instanceof ArrayValueObject && value.getFirstCell().getValue() === "";
 
+/** Lets `change` compute the result for texts. The engine's own function still handles all other values. */
+const computingTexts = (change: (text: string) => string) => (own: BaseFunction) =>
+  corrected(
+    own,
+    (calculate) => (given) =>
+      each(given, (value) =>
+        value.isString()
+          ? StringValueObject.create(change(String(value.getValue())))
+          : (calculate(value) as BaseValueObject),
+      ),
+  );
+
 /** Corrects TRIM, which removes all kinds of white space instead of only plain spaces. */
-export const correctTrim = (own: BaseFunction) =>
-  corrected(own, (calculate) => (text) => {
-    const trimmed = (value: BaseValueObject) =>
-      value.isString()
-        ? StringValueObject.create(String(value.getValue()).replace(/ +/g, " ").replace(/^ | $/g, ""))
-        : calculate(value);
-    return text instanceof ArrayValueObject
-      ? text.mapValue((value) => trimmed(value) as BaseValueObject)
-      : trimmed(text);
-  });
+export const correctTrim = computingTexts((text) => text.replace(/ +/g, " ").replace(/^ | $/g, ""));
+
+const inCapitals = (text: string) => text.replaceAll("ß", "ẞ").toLocaleUpperCase();
+
+/** Corrects UPPER, which writes "ß" as two letters. */
+export const correctUpper = computingTexts(inCapitals);
+
+/**
+ * Corrects PROPER, for which only the letters from A to Z are letters. So it begins a new word after each "é" or "中".
+ * `CWT` are the characters that have a capital form for the beginning of a word.
+ */
+export const correctProper = computingTexts((text) =>
+  text.toLocaleLowerCase().replace(/(?<![\p{L}\p{M}])\p{CWT}/gu, inCapitals),
+);
 
 /** Replaces the texts in ranges and arrays before a function is called, including those that look like numbers. */
 const correctTexts = (instead: () => BaseValueObject) => (own: BaseFunction) =>
@@ -266,14 +282,32 @@ export const correctFrequency = (own: BaseFunction) =>
         intervals.find((one) => one.isError()) ?? calculate(data, ...intervals),
   );
 
-/** Corrects SEARCH, which searches for the wildcards * and ? literally. */
+/** Whether a text becomes longer in capitals, as "ß" does, which becomes "SS". */
+const growsInCapitals = (text: BaseValueObject) =>
+  text.isString() && String(text.getValue()).toLocaleUpperCase().length > String(text.getValue()).length;
+
+/** Searches for a text in capitals, as the engine does, but returns the position in the original text. */
+export const searchInCapitals = (wanted: string) => (text: string) => {
+  const found = text.toLocaleUpperCase().indexOf(wanted.toLocaleUpperCase());
+  let [at, passed] = [0, 0];
+  for (const character of text) {
+    passed += character.toLocaleUpperCase().length;
+    if (passed > found) break;
+    at += character.length;
+  }
+  return found < 0 ? found : at;
+};
+
+/** Corrects SEARCH, which searches for the wildcards * and ? literally, and counts each "ß" as two characters. */
 export const correctSearch = (own: BaseFunction) =>
   corrected(own, (calculate) => (find, within, ...start) => {
     const wanted = String(find.getValue());
-    if (find instanceof ArrayValueObject || !within || !WILDCARD.test(wanted)) return calculate(find, within, ...start);
+    if (find instanceof ArrayValueObject || find.isError() || !within) return calculate(find, within, ...start);
+    const hasWildcards = WILDCARD.test(wanted);
+    if (!hasWildcards && !cellsIn(within).some(growsInCapitals)) return calculate(find, within, ...start);
     const [first] = start;
     const from = Number(first?.getValue() ?? 1) - 1;
-    const search = wildcards(wanted);
+    const search = hasWildcards ? wildcards(wanted) : searchInCapitals(wanted);
     const positionIn = (text: BaseValueObject): BaseValueObject => {
       if (text.isError()) return text;
       const at = search(String(text.getValue()).slice(from));

@@ -197,6 +197,9 @@ const RESULTS: Readonly<Record<string, string>> = {
   '("(20)"+0)&("1 1/2"+0)&("￥100"+0)&VALUE("￥1,000.5")&ABS("50%")&IFERROR("0x10"+0,"?")&IFERROR(VALUE("Infinity"),"?")':
     "-201.51001000.50.5??",
   "ISTEXT(CLEAN(TRUE))&PROPER(TRUE)&LEFT(TRUE,2)": "TRUETrueTR",
+  'PROPER("STRAßE Ⅱ cafe\u0301s")&UPPER("straße")&LOWER("ÉCOLE")': "Straße Ⅱ Cafe\u0301sSTRAẞEécole",
+  'SEARCH("é","Weißer Café")&SEARCH(" ","Weißer Bär am",8)&SUM(SEARCH("e",{"Maße","Tee"}))&SEARCH("SS","Maß")&SEARCHB("e","中Maße")':
+    "1111636",
   'SUM(MOD(MID({"110";"121"},3,1),2))&SUM(ROUND({"1.4","2.6"},{"0"}),ABS({"-3"}),TRUNC({"4.5"}),SQRT({"4"}))&SUM(POWER(2,{"3"}))':
     "1138",
   "ROUND(1E15,2)-1E15&ROUNDUP(123456789012.345,2)&ROUND(1E15+7,1)-1E15": "0123456789012.357",

@@ -23,6 +23,7 @@ import {
   correctMatchBackwards,
   correctNot,
   correctNumberCount,
+  correctProper,
   correctSearch,
   correctSelection,
   correctSort,
@@ -32,6 +33,7 @@ import {
   correctTrim,
   correctTruncation,
   correctTruths,
+  correctUpper,
   JOINING_TRUTHS,
   SPREADS,
 } from "./corrected-functions.ts";
@@ -92,6 +94,7 @@ const CORRECTED_FUNCTIONS: readonly { readonly name: string; readonly correct: (
     { name: "IF", correct: correctIf },
     { name: "IFS", correct: (own) => correctChoice(RESULTS_OF.IFS)(correctConditions(own)) },
     { name: "NOT", correct: correctNot },
+    { name: "PROPER", correct: correctProper },
     { name: "SEARCH", correct: correctSearch },
     { name: "SORT", correct: (own) => correctSortColumns(correctSort(own)) },
     { name: "SORTBY", correct: (own) => correctCompared((at) => at > 0)(correctSort(own)) },
@@ -103,6 +106,7 @@ const CORRECTED_FUNCTIONS: readonly { readonly name: string; readonly correct: (
     { name: "TRIM", correct: correctTrim },
     { name: "TRUNC", correct: (own) => correctRounding(correctTruncation(own)) },
     { name: "UNIQUE", correct: correctDistinct },
+    { name: "UPPER", correct: correctUpper },
     { name: "XMATCH", correct: (own) => correctMatchBackwards(correctExactSearch(2)(own)) },
   ];
 

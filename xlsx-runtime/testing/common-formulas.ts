@@ -184,6 +184,7 @@ export const COMMON_RESULTS: Readonly<Record<string, string>> = {
   'UPPER("aBc")': "ABC",
   'LOWER("aBc")': "abc",
   'PROPER("hello wORLD")': "Hello World",
+  'PROPER("josé MÜLLER o\'neill 中文abc")': "José Müller O'Neill 中文abc",
   'REPT("★",3)': "★★★",
   'EXACT("a","A")': "FALSE",
   'CONCATENATE("a",1,"b")': "a1b",

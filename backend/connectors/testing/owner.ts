@@ -1,4 +1,7 @@
-/** Starts the program in its arguments as a connector's, and sends its process id to the parent. */
+/**
+ * Stands for a backend that can be killed: starts the program in its arguments as it would start a connector's, and
+ * prints the program's process id.
+ */
 import { OrphanGuard } from "../orphan-guard.ts";
 import { StdioTransport } from "../stdio-transport.ts";
 

@@ -37,7 +37,7 @@ export class BridgeCalls<Page> {
         break;
       }
       case "file-path":
-        void this.#reply(call.id, () => this.#line.pathOfFile(call.held).catch(() => ""));
+        void this.#reply(call.id, () => this.#line.pathOfFile(call.heldId).catch(() => ""));
         break;
       case "port-message":
       case "port-close":

@@ -57,8 +57,8 @@ export class DocumentLine {
     });
   }
 
-  pathOfFile(held: number): Promise<string> {
-    return this.#withHeld(held, async (objectId) => (await this.#channel.send("DOM.getFileInfo", { objectId })).path);
+  pathOfFile(heldId: number): Promise<string> {
+    return this.#withHeld(heldId, async (objectId) => (await this.#channel.send("DOM.getFileInfo", { objectId })).path);
   }
 
   #queue(step: () => Promise<void>): Promise<void> {
@@ -86,15 +86,15 @@ export class DocumentLine {
     }
   }
 
-  #readBlob(held: number): Promise<Encoded> {
-    return this.#withHeld(held, async (objectId) => {
+  #readBlob(heldId: number): Promise<Encoded> {
+    return this.#withHeld(heldId, async (objectId) => {
       const { uuid } = await this.#channel.send("IO.resolveBlob", { objectId });
       return codec.fromBytes(await readStream(this.#channel, `blob:${uuid}`));
     });
   }
 
-  async #withHeld<Value>(held: number, use: (objectId: string) => Promise<Value>): Promise<Value> {
-    const objectId = objectIdOf(await this.#call("take", { value: held }));
+  async #withHeld<Value>(heldId: number, use: (objectId: string) => Promise<Value>): Promise<Value> {
+    const objectId = objectIdOf(await this.#call("take", { value: heldId }));
     return use(objectId).finally(() => this.#channel.post("Runtime.releaseObject", { objectId }));
   }
 

@@ -8,7 +8,7 @@ interface PageLine {
   /** Keeps an object for the main process, which gets it by the returned number. */
   hold(object: object): number;
   // Called by the main process:
-  take(held: number): object | undefined;
+  take(heldId: number): object | undefined;
   receiveText(text: string): void;
   receiveFile(input: HTMLInputElement): Promise<void>;
 }
@@ -59,9 +59,9 @@ export function openLine(makeCodec: typeof createCodec, depth: 0 | 1): void {
       heldObjects.set(++lastHeld, object);
       return lastHeld;
     },
-    take(held) {
-      const object = heldObjects.get(held);
-      heldObjects.delete(held);
+    take(heldId) {
+      const object = heldObjects.get(heldId);
+      heldObjects.delete(heldId);
       return object;
     },
     receiveText: (text) => deliver(codec.decode(codec.fromText(text, fromBase64))),

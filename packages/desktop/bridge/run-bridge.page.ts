@@ -76,7 +76,7 @@ export function runBridge(start: BridgeStart, link: LinkWorlds, makePorts: typeo
     },
     async pathForFile(file) {
       if (!(file instanceof File)) return "";
-      return String(await request((id) => ({ kind: "file-path", id, held: line.hold(file) })));
+      return String(await request((id) => ({ kind: "file-path", id, heldId: line.hold(file) })));
     },
     onVisibilityChange(listener) {
       visibilityListeners.add(listener);

@@ -52,7 +52,8 @@ export type BridgeCall =
   | { readonly kind: "invoke"; readonly id: number; readonly channel: string; readonly args: unknown[] }
   | { readonly kind: "send"; readonly channel: string; readonly args: unknown[] }
   | { readonly kind: "port-open"; readonly port: number; readonly channel: string; readonly message: unknown }
-  | { readonly kind: "file-path"; readonly id: number; readonly held: number }
+  /** Asks for the path of a file object. The page keeps the object under the number `heldId`. */
+  | { readonly kind: "file-path"; readonly id: number; readonly heldId: number }
   | { readonly kind: "bridge-failed"; readonly error: unknown }
   | PortMessage;
 

@@ -9,7 +9,7 @@ import type { Bitmap, Context2D, Size, Surface } from "../surface.ts";
 
 export const MISSING_IMAGE_COLOR = "rgba(200,200,200,0.5)";
 
-/** The image at an address. Null if there is none, or if it can't be decoded. */
+/** The image at an address. Undefined while it is loading, and null if there is none or it can't be decoded. */
 export function imageAt({ images }: Surface, url: string | undefined): Bitmap | null | undefined {
   return url ? images.get(url) : null;
 }

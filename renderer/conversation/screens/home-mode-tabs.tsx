@@ -1,6 +1,7 @@
 import { SegmentedControl } from "../../ui-kit/index.ts";
 import { t } from "./texts.ts";
 
+/** The built-in agent for code. Its id says nothing about the model that it uses. */
 const CODING_AGENT_ID = "gemini";
 
 const HOME_MODES = ["office", "coding"] as const;

@@ -12,11 +12,11 @@ import {
   editSlide,
   hasSelection,
   knownId,
-  namingIn,
   placeOf,
   presentId,
   selectedSlideIndices,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import { isAllOf, type TableTarget, targetOf } from "../tables/index.ts";
 import { putOnClipboard } from "../text/index.ts";
@@ -29,12 +29,12 @@ async function copySlides(state: EditorState, removing: boolean): Promise<number
   const slide = state.slides[index];
   if (indices.length > 1 || !slide) return (await api.copySlide(indices, "", removing)) ? indices.length : 0;
   const [, png = ""] = (await slideToCanvas(slide)).toDataURL("image/png").split(",");
-  return (await namingIn(state.slides, () => api.copySlide(index, png, removing))) ? 1 : 0;
+  return (await withIndexesIn(state.slides, () => api.copySlide(index, png, removing))) ? 1 : 0;
 }
 
 async function copyElements({ slides, current, selectedIds }: EditorState): Promise<number> {
   const sourceIds = (await Promise.all(selectedIds.map(knownId))).flatMap((id) => id ?? []);
-  const count = await namingIn(slides, () => api.copyElements({ slideIndex: current, sourceIds }));
+  const count = await withIndexesIn(slides, () => api.copyElements({ slideIndex: current, sourceIds }));
   return count === sourceIds.length ? count : 0;
 }
 

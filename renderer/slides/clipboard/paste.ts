@@ -9,11 +9,11 @@ import {
   editSlide,
   FIT_WIDTH,
   holdingKeys,
-  namingIn,
   reportFailure,
   selectedSlideIndices,
   selectWithKeys,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import { insertPicture } from "../pictures/index.ts";
 import { insertCopiedCells, targetOf } from "../tables/index.ts";
@@ -70,7 +70,7 @@ async function pasteSlides(state: EditorState, mode: PasteMode): Promise<void> {
   const afterIndex = selectedSlideIndices(state).at(-1) ?? -1;
   const known = new Set(editor.getState().slides.map(({ slideId }) => slideId));
   const paste = () => api.pasteSlide({ afterIndex, mode, ...FIT_WIDTH });
-  const pasted = await editDeck(() => namingIn(state.slides, paste));
+  const pasted = await editDeck(() => withIndexesIn(state.slides, paste));
   const next = pasted?.slides.findIndex(({ slideId }, index) => index > pasted.index && known.has(slideId)) ?? -1;
   if (pasted) showPasted(pasted, mode, (next < 0 ? pasted.slides.length : next) - pasted.index);
   else reportFailure(mode === "picture" ? t.onlyOneAsPicture() : t.appStatusSlidePasteFailed());

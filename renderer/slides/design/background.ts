@@ -9,9 +9,9 @@ import {
   editor,
   FIT_WIDTH,
   inOneStep,
-  namingIn,
   selectedSlideIndices,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import { editSelectedSlides, inTurn, ON_SLIDES } from "../whole-slides/index.ts";
 
@@ -110,7 +110,7 @@ export function applyBackgroundToAll(): Promise<void> {
       if (state.slides.some((other) => other.bgGraphicsHidden !== slide.bgGraphicsHidden)) {
         await api.editBackground({ ...ALL_SLIDES, kind: "hideGraphics", hidden });
       }
-      return editDeck(() => namingIn(state.slides, () => api.editBackground({ ...ALL_SLIDES, ...edit })));
+      return editDeck(() => withIndexesIn(state.slides, () => api.editBackground({ ...ALL_SLIDES, ...edit })));
     });
     if (applied) setStatus(t.appliedToAll());
   });

@@ -47,15 +47,15 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
 type SlideList = readonly { readonly slideId?: string }[];
 
 /** The list to whose indexes the next call refers. Undefined for the visible list. */
-let named: SlideList | undefined;
+let indexedList: SlideList | undefined;
 
 /** Makes a call whose slide indexes refer to an earlier list, since others may have moved slides in the meantime. */
-export function namingIn<Answer>(slides: SlideList, call: () => Answer): Answer {
-  named = slides;
+export function withIndexesIn<Answer>(slides: SlideList, call: () => Answer): Answer {
+  indexedList = slides;
   try {
     return call();
   } finally {
-    named = undefined;
+    indexedList = undefined;
   }
 }
 
@@ -64,7 +64,7 @@ function slidesTeller(runtime: SlidesPageGlobals["slidesRuntime"]): () => void {
   let told: readonly string[] = [];
   let last: SlideList = editor.getState().slides;
   return () => {
-    const slides = named ?? editor.getState().slides;
+    const slides = indexedList ?? editor.getState().slides;
     if (slides === last) return;
     last = slides;
     const slideIds = slides.map(({ slideId = "none" }) => slideId);

@@ -1,5 +1,5 @@
 /** The basis of all features: the bridge, the state, the selection, and the functions that send edits. */
-export { api, attachments, installSlidesAdapter, namingIn, projects, runtime } from "./adapter.ts";
+export { api, attachments, installSlidesAdapter, projects, runtime, withIndexesIn } from "./adapter.ts";
 export { activeCells, activeRange, type CellRange, cellsIn, chooseCells, rangeOfCell } from "./cells.ts";
 export { adoptDocument, applySlide, applySlides, goToSlide, withLiveSelection } from "./deck.ts";
 export { editDeck, editSlide, editSlideAhead, inOneStep } from "./edits.ts";

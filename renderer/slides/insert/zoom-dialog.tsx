@@ -11,12 +11,12 @@ import {
   FIT_WIDTH,
   holdingKeys,
   inOneStep,
-  namingIn,
   placeOf,
   reportFailure,
   selectWithKeys,
   setStatus,
   useEditor,
+  withIndexesIn,
 } from "../editor/index.ts";
 import styles from "./insert.module.css";
 
@@ -46,12 +46,12 @@ async function insertZoom(targetId: string | undefined): Promise<void> {
   const runs = [{ text: t.button({ page }), fontSize: 17, bold: true, color: "#FFFFFF" }];
   await inOneStep(async () => {
     const paragraphs = [{ align: "center", runs }] as const;
-    const added = await namingIn(slides, () =>
+    const added = await withIndexesIn(slides, () =>
       api.addElement({ slideIndex, kind: "roundRect", ...frame, fillColor: "#4472C4", paragraphs: [...paragraphs] }),
     );
     if (!added) return;
     const link = { slideIndex, sourceId: added.sourceId, target: { kind: "slide", slideIndex: target } } as const;
-    const linked = await editSlide(() => namingIn(slides, () => api.setLink(link)), state);
+    const linked = await editSlide(() => withIndexesIn(slides, () => api.setLink(link)), state);
     if (!linked) return reportFailure(t.unlinked());
     // The link has changed the id of the button, which is still the topmost element.
     const button = linked.nodes.findLast((node) => !node.decoration);

@@ -6,11 +6,11 @@ import {
   api,
   type EditorCommand,
   editor,
-  namingIn,
   ON_SLIDE,
   reportFailure,
   runtime,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import styles from "./pictures.module.css";
 
@@ -61,7 +61,7 @@ export const recordScreen: EditorCommand = {
 /** Waits for the end of the recording without blocking saves and undos, as an edit would. */
 async function insertOnceStopped(slides: readonly RenderSlide[], slideIndex: number): Promise<void> {
   useRecorder.setState({ isRecording: true });
-  const answer = await namingIn(slides, () => api.insertMedia(slideIndex, "recording")).catch(() => null);
+  const answer = await withIndexesIn(slides, () => api.insertMedia(slideIndex, "recording")).catch(() => null);
   if (answer && "slide" in answer) setStatus(t.inserted());
   else reportFailure(t.notInserted());
   // After a failure, the recording may still be running.

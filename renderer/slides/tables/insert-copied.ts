@@ -8,9 +8,9 @@ import {
   editor,
   FIT_WIDTH,
   inOneStep,
-  namingIn,
   selectWithKeys,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import { type CellTexts, writeCells } from "../text/index.ts";
 import { t } from "./texts.ts";
@@ -53,7 +53,7 @@ export function insertCopiedCells(texts: CellTexts): Promise<void> {
         const { slides } = editor.getState();
         const added = await api.addTable({ slideIndex, rows, cols, ...frame });
         for (const [col, share] of added ? columnShares(texts).entries() : [])
-          await namingIn(slides, () =>
+          await withIndexesIn(slides, () =>
             api.setTableColWidth({
               slideIndex,
               sourceId: added?.sourceId ?? "",

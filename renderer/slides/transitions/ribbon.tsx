@@ -9,10 +9,10 @@ import {
   type EditorState,
   editor,
   inOneStep,
-  namingIn,
   ON_SLIDE,
   selectedSlideIndices,
   setStatus,
+  withIndexesIn,
 } from "../editor/index.ts";
 import { DRAWINGS } from "./kind-drawings.tsx";
 import { TransitionView } from "./transition-view.tsx";
@@ -57,7 +57,7 @@ function setTransition(kind: TransitionKind, slideIndices: readonly number[]): P
   const { slides } = editor.getState();
   return inOneStep(async () => {
     for (const slideIndex of slideIndices) {
-      if (!(await namingIn(slides, () => api.setTransition({ slideIndex, kind })))) throw new Error(t.refused());
+      if (!(await withIndexesIn(slides, () => api.setTransition({ slideIndex, kind })))) throw new Error(t.refused());
     }
   });
 }

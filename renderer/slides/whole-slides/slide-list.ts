@@ -11,8 +11,8 @@ import {
   currentSlide,
   type EditorState,
   editor,
-  namingIn,
   selectedSlideIndices,
+  withIndexesIn,
 } from "../editor/index.ts";
 
 /** Runs an edit after all earlier ones, with the list that they have left: edits name slides by their position. */
@@ -63,7 +63,7 @@ export async function transact(
   let order: readonly Listed[] = slides;
   for (let start = 0; start < ops.length; start += MAX_OPS) {
     const some = ops.slice(start, start + MAX_OPS);
-    const answer = await namingIn(order, () => api.applyTxn({ ops: some }));
+    const answer = await withIndexesIn(order, () => api.applyTxn({ ops: some }));
     if (!answer.applied) throw new Error(answer.failures?.[0]?.error);
     const made = answer.records.flatMap((record) => record.created ?? []);
     created.push(...made);

@@ -6,7 +6,7 @@ export interface LeaseRecord {
   /** The permit of a load that has exclusive access. */
   permit?: InstallPermit;
   /** The claim of a background close that has exclusive access. */
-  resident?: ResidencyClaim;
+  backgroundClose?: ResidencyClaim;
   users: number;
   loads: number;
   transitions: number;

@@ -20,7 +20,8 @@ export function requestInstallPermit(
 ): HeldPermit | undefined {
   const books = second ? [lazy, second] : [lazy];
   const leases = [...books.map(({ lease }) => lease), runtime.lease];
-  const isTaken = ({ permit, resident, users, loads }: LeaseRecord) => permit || resident || users || loads;
+  const isTaken = ({ permit, backgroundClose, users, loads }: LeaseRecord) =>
+    permit || backgroundClose || users || loads;
   if (books.some((book) => book.disposed || book.lease.reload)) return undefined;
   if (lazy.lease.revision !== expectedRevision || leases.some(isTaken)) return undefined;
   const permit: InstallPermit = { invalidated: false, waiters: new Set() };

@@ -99,7 +99,7 @@ export function writeRecoveryCopies(
 
   async function write(): Promise<void> {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
-    if (!runtime || !state || state.disposed || state.lease.resident) return;
+    if (!runtime || !state || state.disposed || state.lease.backgroundClose) return;
     const { sessionId, automaticRecoveryDisabled } = state.file;
     lookedAt = Date.now();
     changed = undefined;

@@ -14,9 +14,10 @@ export function claimResidency(view: ViewContext, attemptId: string): HeldReside
   const shown = rememberShownWorkbook(view);
   const leases = [state.lease, runtime.lease];
   const isUsed = () => leases.some(({ users, loads, transitions }) => users + loads + transitions > 0);
-  if (!shown.isCurrent() || isUsed() || leases.some(({ resident, permit }) => resident || permit)) return undefined;
+  if (!shown.isCurrent() || isUsed() || leases.some(({ backgroundClose, permit }) => backgroundClose || permit))
+    return undefined;
   const claim: ResidencyClaim = { attemptId, waiters: new Set() };
-  for (const lease of leases) lease.resident = claim;
+  for (const lease of leases) lease.backgroundClose = claim;
   let released = false;
   return {
     isCurrent: () =>
@@ -24,11 +25,11 @@ export function claimResidency(view: ViewContext, attemptId: string): HeldReside
       !state.disposed &&
       shown.isCurrent() &&
       !isUsed() &&
-      leases.every(({ resident }) => resident === claim),
+      leases.every(({ backgroundClose }) => backgroundClose === claim),
     release() {
       if (released) return;
       released = true;
-      for (const lease of leases) if (lease.resident === claim) delete lease.resident;
+      for (const lease of leases) if (lease.backgroundClose === claim) delete lease.backgroundClose;
       for (const wake of claim.waiters) wake();
     },
   };

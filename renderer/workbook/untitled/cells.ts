@@ -30,8 +30,8 @@ function read(draft: Draft, sheetId: string, area: CellArea): AreaCells {
   const found = [...draftSheet(draft, sheetId).cells].flatMap(([address, cell]): PlacedRecord[] => {
     const { row = -1, column = -1 } = parseCell(address) ?? {};
     if (!areaContains(area, row, column)) return [];
-    const isOpen = cell.formula !== undefined && cell.value === null;
-    return [{ row, column, cell: isOpen ? { ...cell, value: draft.resultOf(sheetId, address) } : cell }];
+    const isUncomputed = cell.formula !== undefined && cell.value === null;
+    return [{ row, column, cell: isUncomputed ? { ...cell, value: draft.resultOf(sheetId, address) } : cell }];
   });
   return areaCells(found, (row, column) => formatAt(draftSheet(draft, sheetId), row, column));
 }

@@ -14,14 +14,14 @@ function leasesOf({ gridRef, lazyWorkbookRef }: ViewContext): LeaseRecord[] {
 
 /** Whether no task can start, because the workbook is being loaded, closed or reloaded. */
 export function isWorkbookBusy(view: ViewContext): boolean {
-  return leasesOf(view).some((lease) => lease.permit || lease.resident || lease.reload);
+  return leasesOf(view).some((lease) => lease.permit || lease.backgroundClose || lease.reload);
 }
 
 /** Waits until nobody has exclusive access to the workbook. */
 export async function untilFree(view: ViewContext): Promise<void> {
   for (;;) {
     const hold = leasesOf(view)
-      .map(({ permit, resident }) => permit ?? resident)
+      .map(({ permit, backgroundClose }) => permit ?? backgroundClose)
       .find(Boolean);
     if (!hold) return;
     await new Promise<void>((resolve) => hold.waiters.add(resolve));
@@ -37,7 +37,7 @@ export async function runWorkbookTask<Result>(
   const runtime = view.gridRef.current;
   if (!runtime) throw new Error("The grid is not ready.");
   const leases = leasesOf(view);
-  if (leases.some((lease) => lease.resident)) throw new Error("The workbook is being closed.");
+  if (leases.some((lease) => lease.backgroundClose)) throw new Error("The workbook is being closed.");
   const state = view.lazyWorkbookRef.current;
   const workbook = runtime.api.getActiveWorkbook() ?? undefined;
   const counter = kind === "load" ? "loads" : "users";

@@ -3,6 +3,7 @@ import { type AgentConfig, type AgentId, quorvelRegistry } from "./registry.ts";
 /** The agent that answers if nobody else is named. */
 export const DEFAULT_AGENT_ID = "ombrelvarn";
 
+/** Agents by id. The ids, such as `opus`, say nothing about the models that the agents use. */
 export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
   opus: {
     id: "opus",

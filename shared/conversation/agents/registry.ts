@@ -14,6 +14,7 @@ const AgentConfigSchema = z.object({
   provider: z.string(),
   defaultModel: z.string(),
   mcpSupport: z.boolean(),
+  /** A category of experts, or `agentteam` for a team. Built-in agents have one of their own, which counts as `office`. */
   breedId: z.string(),
   roleDescription: z.string(),
   personality: z.string(),
@@ -34,6 +35,7 @@ export class AgentRegistry {
   readonly #entries = new Map<string, AgentEntry>();
 
   register(agentId: string, config: AgentConfig): void {
+    // In this message, an agent is a cat, as the breeds of the built-in ones are those of cats.
     if (this.has(agentId)) throw new Error(`Cat "${agentId}" is already registered`);
     this.#entries.set(agentId, { config });
   }

@@ -1,3 +1,8 @@
+/**
+ * Rules for kept logins, the usage of accounts and deep research. They are only part of the contract: nothing in this
+ * program applies them.
+ */
+
 /** Usage is counted by the days of this time zone. */
 export const SESSION_USAGE_TIMEZONE = "Asia/Shanghai";
 

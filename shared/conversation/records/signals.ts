@@ -1,4 +1,7 @@
-/** The news feed's sources and articles. */
+/**
+ * The sources and articles of a news feed. Nothing in this program collects or shows them: these are only the records
+ * that it would exchange with such a feed.
+ */
 import { z } from "zod";
 
 const filled = z.string().min(1);

@@ -1,4 +1,7 @@
-/** The messages with which the host closes a workbook's view to free memory. */
+/**
+ * The messages with which the host closes a workbook's view in the background, to free memory. In names, that is a
+ * "resident close": until then, the view is resident in memory.
+ */
 import { z } from "zod";
 import {
   type WorkbookSaveEditsAbort,

@@ -180,6 +180,24 @@ test("the extended form of a data bar is shifted, changed and removed with it", 
 });
 
 test.each([
+  ['type="aboveAverage"', { subType: "average", operator: "greaterThan" }, { operator: "lessThan" }],
+  ['type="aboveAverage"', { subType: "average", operator: "greaterThan" }, { operator: "greaterThanOrEqual" }],
+  ['type="timePeriod" timePeriod="today"', { subType: "timePeriod", operator: "today" }, { operator: "lastWeek" }],
+  ['type="containsText" text="a"', { subType: "text", operator: "containsText", value: "a" }, { value: "b" }],
+  ['type="top10" rank="3"', { subType: "rank", value: 3, isBottom: false, isPercent: false }, { isPercent: true }],
+])("a rule with %s keeps its XML until a setting is changed", async (attributes, settings, change) => {
+  const after = `<conditionalFormatting sqref="B2:B4"><cfRule ${attributes} priority="1" unknown="1"/></conditionalFormatting>`;
+  const keepsXml = async (changed: object) => {
+    const rule = { type: "highlightCell", style: {}, ...settings, ...changed };
+    const rules = [{ ranges: [area("B2:B4")], stopIfTrue: false, rule }];
+    return sheetXml(await savedAndReopened(smallWorkbook([{ after }]), { cfStates: [{ sheetId, rules }] })).includes(
+      'unknown="1"',
+    );
+  };
+  expect([await keepsXml({}), await keepsXml(change)]).toEqual([true, false]);
+});
+
+test.each([
   [30, { width: 600_000, height: 190_500 }],
   [60, { width: 190_500, height: 600_000 }],
 ])("a shape rotated by %d degrees keeps its size when it is moved", async (degrees, stored) => {

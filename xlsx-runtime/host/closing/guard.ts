@@ -23,8 +23,8 @@ export async function hasUnsavedSheets(page: DesktopPage): Promise<boolean> {
 }
 
 /**
- * Whether the page has reported any changes. The report may be a moment old. Until the first one, the only changes are
- * those of an earlier run.
+ * Whether the page has reported any changes. The report may be a moment old. Until the first one, there can only be
+ * changes from a recovery copy.
  */
 export function hasReportedSheetsChanges(page: DesktopPage): boolean {
   const view = requireRuntime().views.get(page.id);
@@ -85,8 +85,8 @@ async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: Clos
   const { page } = view;
   // Nobody can save any more. The latest copy will be offered when the file is opened again.
   if (page.isDestroyed || page.isCrashed) return true;
-  // The workbook may be saved and closed without a question in a moment.
-  if (view.resident) return false;
+  // The workbook is already being closed in the background, which saves it without a question.
+  if (view.backgroundClose) return false;
   const isChanged = await hasChanges(view);
   const isLost = !isChanged && (await hasLostFile(view));
   if (!isChanged && !isLost) return true;
@@ -141,7 +141,8 @@ const LISTEN_MS = 1000;
  */
 async function saveInView(view: SheetsView, staysOpen: boolean): Promise<boolean> {
   const { page, talk } = view;
-  // A save in progress doesn't include later changes and, for an agent, the current input.
+  // A save that is already running is not enough: it lacks later changes and, if an agent asks for this one, the text
+  // that is being typed.
   for (let earlier = pendingSaves.get(page.id); earlier; earlier = pendingSaves.get(page.id)) await earlier.promise;
   // A page that has gone meanwhile sends no more events.
   if (page.isDestroyed || page.isCrashed) return false;

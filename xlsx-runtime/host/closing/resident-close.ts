@@ -68,7 +68,7 @@ export function getSheetsResidentActivity(page: DesktopPage, source: SaveHandoff
 export function beginSheetsResidentClose(page: DesktopPage, request: ResidentCloseRequest): void {
   const { attemptId, source } = request;
   const prepared = ask(page, { ...request, phase: "prepare" });
-  viewOf(page).resident = { attemptId, source, prepared };
+  viewOf(page).backgroundClose = { attemptId, source, prepared };
   // The error is reported to the caller who requests the phase.
   void ended(prepared);
 }
@@ -77,9 +77,9 @@ export function requestSheetsResidentPhase(
   page: DesktopPage,
   request: ResidentCloseRequest,
 ): Promise<ResidentCloseReply> {
-  const { resident } = viewOf(page);
-  const isPrepared = request.phase === "prepare" && resident?.attemptId === request.attemptId;
-  return isPrepared ? resident.prepared : ask(page, request);
+  const { backgroundClose } = viewOf(page);
+  const isPrepared = request.phase === "prepare" && backgroundClose?.attemptId === request.attemptId;
+  return isPrepared ? backgroundClose.prepared : ask(page, request);
 }
 
 /** Returns control over the workbook to its view, after the view has confirmed. */
@@ -89,7 +89,8 @@ export async function releaseSheetsResidentClose(
 ): Promise<ResidentCloseReply> {
   const reply = await ask(page, { ...request, phase: "release" });
   const view = viewOf(page);
-  if (reply.state === "released" && view.resident?.attemptId === request.attemptId) view.resident = undefined;
+  if (reply.state === "released" && view.backgroundClose?.attemptId === request.attemptId)
+    view.backgroundClose = undefined;
   return reply;
 }
 
@@ -128,8 +129,8 @@ export function transferForResidentClose(view: SheetsView, given: unknown): Prom
   return addTransferChunks(view, { sessionId: request.sessionId, chunks: [pack(request)] });
 }
 
-function runningClose({ resident }: SheetsView, attemptId: string) {
-  if (resident?.attemptId === attemptId) return resident;
+function runningClose({ backgroundClose }: SheetsView, attemptId: string) {
+  if (backgroundClose?.attemptId === attemptId) return backgroundClose;
   throw new Error("RESIDENT_SAVE_REJECTED: the save is not that of the running close");
 }
 

@@ -39,7 +39,7 @@ export async function saveWorkbookHandoff(
   const { source, capture, target, promptOnTargetConflict, intent, payload } = saveHandoffSchema.parse(given);
   const { saveId } = capture;
   const isOfClose = target.kind === "current" && close !== undefined && isSameSaveSource(close.source, source);
-  if (view.resident !== close || (close && !isOfClose))
+  if (view.backgroundClose !== close || (close && !isOfClose))
     throw new Error("RESIDENT_SAVE_REJECTED: the workbook is being closed");
   const earlier = view.saves.get(saveId);
   if (earlier) return repeated(earlier, source);

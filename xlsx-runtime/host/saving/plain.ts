@@ -13,8 +13,8 @@ import { writeSave } from "./write.ts";
 /** The complete record is validated in the sidecar. */
 const addressSchema = z.object({ sessionId: z.string(), mode: z.enum(["save", "save-as"]) });
 
-function assertNoClose({ resident }: SheetsView): void {
-  if (resident) throw new Error("RESIDENT_SAVE_REJECTED: the workbook is being closed");
+function assertNoClose({ backgroundClose }: SheetsView): void {
+  if (backgroundClose) throw new Error("RESIDENT_SAVE_REJECTED: the workbook is being closed");
 }
 
 export async function saveWorkbookEdits(view: SheetsView, request: unknown): Promise<WorkbookSaveResult> {

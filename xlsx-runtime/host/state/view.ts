@@ -89,7 +89,8 @@ export interface SheetsView {
   /** The number of requests that are being answered, and the time of the last message from the view. */
   readonly talk: { requests: number; lastAt: number };
   readonly saves: Map<string, RecordedHandoff>;
-  resident?: ResidentClose | undefined;
+  /** Set while the view is being closed in the background. */
+  backgroundClose?: ResidentClose | undefined;
   /** The view is saving for an agent, so nobody can be asked for a file name. */
   isSavedForAgent?: boolean | undefined;
   /** Whether the workbook can be closed, while that is being decided. */

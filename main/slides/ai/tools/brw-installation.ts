@@ -9,6 +9,7 @@ export const BRW_PACKAGE = "@brellow/cli";
 export const PINNED_BRW_VERSION = "1.4.2";
 
 const ENTRY_SCRIPT = "dist/index.js";
+/** The files in the home folder that may hold the key. The first one that does counts. */
 const KEY_FILES = [".wistrel/auth.json", ".brellow-tool-cli/config.json"];
 
 export interface BrwLocation {

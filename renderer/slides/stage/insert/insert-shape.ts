@@ -37,6 +37,7 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
   const isFigure = kind !== "textbox" && !isLineKind(kind);
   let realId: string | undefined;
 
+  /** Adds the shape to the deck. The one on the page gets the real id at once, and the final drawing at the end. */
   async function send(projection: Projection) {
     const { slideIndex, redraw, keep } = projection;
     const slideId = editor.getState().slides[slideIndex]?.slideId;

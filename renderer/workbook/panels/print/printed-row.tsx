@@ -53,10 +53,10 @@ export function ownColumns(
   at: number,
   shown: readonly number[],
   firstColumn: number | undefined,
-  cuts: readonly number[] = [],
+  forcedBreaks: readonly number[] = [],
 ): readonly number[] {
   const row = section[at] ?? 0;
-  const rowBefore = cuts.includes(row) ? -1 : (section[at - 1] ?? -1);
+  const rowBefore = forcedBreaks.includes(row) ? -1 : (section[at - 1] ?? -1);
   return shown.filter((column, place) => {
     const merge = sheet.getSheet().getMergedCell(row, column);
     const isFirst = column === firstColumn || (shown[place - 1] ?? -1) < (merge?.startColumn ?? 0);
@@ -96,17 +96,21 @@ interface PrintedRowProps extends AreaProps {
   readonly shown: readonly number[];
   readonly columns: readonly number[];
   readonly above: readonly ObjectOnPage[] | undefined;
-  /** The rows that begin a page for certain. */
-  readonly cuts: readonly number[];
+  /**
+   * Rows before which the page has to end, because an object or a merged cell is divided there. The browser would end
+   * it elsewhere.
+   */
+  readonly forcedBreaks: readonly number[];
 }
 
 export function PrintedRow(props: PrintedRowProps) {
-  const { sheet, section, at, shown, columns, headings, lines, above, cuts } = props;
+  const { sheet, section, at, shown, columns, headings, lines, above, forcedBreaks } = props;
   const model = sheet.getSheet();
   const row = section[at] ?? 0;
-  const own = ownColumns(sheet, section, at, shown, columns[0], cuts);
-  const nextCut = cuts.find((one) => one > row) ?? Number.POSITIVE_INFINITY;
-  const holder = own.find((column) => column >= (columns[0] ?? 0));
+  const own = ownColumns(sheet, section, at, shown, columns[0], forcedBreaks);
+  const nextForcedBreak = forcedBreaks.find((one) => one > row) ?? Number.POSITIVE_INFINITY;
+  /** The column whose cell contains the objects above this row. */
+  const objectsColumn = own.find((column) => column >= (columns[0] ?? 0));
   const widthOf = (column: number) => sheet.getColumnWidth(column);
   /**
    * The width available for a text that extends over these cells, beginning with the nearest one. `beyond` is added if
@@ -122,7 +126,7 @@ export function PrintedRow(props: PrintedRowProps) {
     <tr
       style={{
         height: sheet.getRowHeight(row),
-        breakBefore: cuts.includes(row) || props.rowBreaks.includes(row) ? "page" : undefined,
+        breakBefore: forcedBreaks.includes(row) || props.rowBreaks.includes(row) ? "page" : undefined,
       }}
     >
       {headings && <td className="heading">{row + 1}</td>}
@@ -135,16 +139,16 @@ export function PrintedRow(props: PrintedRowProps) {
         const together = columns.includes(column) ? columns : repeated;
         const place = together.indexOf(column);
         const across = together.filter((one) => one >= column && one <= endColumn);
-        const down = section.slice(at, at + endRow - row + 1).filter((one) => one <= endRow && one < nextCut);
+        const down = section.slice(at, at + endRow - row + 1).filter((one) => one <= endRow && one < nextForcedBreak);
         const width = sumOf(across.map(widthOf));
-        const isCut = endRow >= nextCut || (row > startRow && cuts.includes(row));
+        const isCut = endRow >= nextForcedBreak || (row > startRow && forcedBreaks.includes(row));
         const whole = merge ? wholeOf(lines, merge, { row, column, width, isCut }) : undefined;
         const text = (column === columns[0] ? reachingText(props, row, column) : undefined) ?? {
           ...withoutWidget(sheet, startRow, startColumn, { cell, style }),
           whole,
         };
         const height = sumOf(down.map((one) => sheet.getRowHeight(one)));
-        const objects = column === holder ? above : undefined;
+        const objects = column === objectsColumn ? above : undefined;
         const diagonals = hasDiagonals(style.bd) ? style.bd : undefined;
         return (
           <td

@@ -180,7 +180,7 @@ function PagesDown({ sections, columns, lastRow, ...props }: PagesDownProps) {
       <PrintedRow
         {...props}
         key={row}
-        cuts={breaks}
+        forcedBreaks={breaks}
         section={section}
         at={at}
         shown={shown}

@@ -57,36 +57,33 @@ function twinXml({ rule }: WorkbookCfState["rules"][number], id: string, own: Xm
 }
 
 /**
- * A key with all settings of a rule that the grid knows, except its cells. Equal keys mean that a rule is unchanged.
+ * A key with all settings of a rule that the grid knows, except its cells. Equal keys mean that a rule is unchanged, so
+ * its XML is kept. `settings` are all those that need no treatment here, new ones included: without them, a save would
+ * lose their changes.
  */
-function meaningOf(rule: ConditionalRule, xml: string, look: Partial<CellStyle> = {}): string {
-  const { ruleType, text, rank, percent, bottom, colors, iconSetName, iconReverse, showValue } = rule;
-  const { negativeSameAsPositive, negativeColor = "#FF0000", gradient = true } = rule;
+function meaningOf(rule: ConditionalRule, look: Partial<CellStyle> = {}): string {
+  const { ranges, priority, stopIfTrue, dxfIndex, operator, formulas, cfvos, colors, ...others } = rule;
+  const { negativeSameAsPositive, negativeColor = "#FF0000", gradient = true, ...settings } = others;
+  const { ruleType, iconSetName } = settings;
   const bar = ruleType === "dataBar" && [negativeSameAsPositive ? colors[0] : negativeColor, gradient];
-  const condition =
-    ruleType === "cellIs" || ruleType === "expression" ? [ruleType === "cellIs" && rule.operator, rule.formulas] : [];
-  const steps = rule.cfvos
+  const condition = [
+    // The type of a rule for texts says the same, so some programs omit the operator.
+    settings.text === undefined && operator,
+    (ruleType === "cellIs" || ruleType === "expression") && formulas,
+  ];
+  const steps = cfvos
     .slice(iconSetName ? 1 : 0)
     .map(({ kind, value, gte = true }) => (/min|max/i.test(kind) ? kind.slice(-3).toLowerCase() : [kind, value, gte]));
   const borders = [look.borderLeft, look.borderRight, look.borderTop, look.borderBottom].map(
     (edge) => edge && [edge.style, (edge.color ?? "#000000").toUpperCase()],
   );
   const flags = [look.bold, look.italic, look.strikethrough, look.underline].map(Boolean);
-  const variant = xml.match(/\b(timePeriod="\w+"|aboveAverage="0"|equalAverage="1")/g)?.sort();
   return JSON.stringify([
-    ruleType,
+    settings,
     condition,
-    variant,
-    text,
-    rank,
-    percent,
-    bottom,
     steps,
     colors.join().toUpperCase(),
     String(bar).toUpperCase(),
-    iconSetName,
-    iconReverse,
-    showValue,
     flags,
     borders,
     look.fontColor?.toUpperCase(),
@@ -120,7 +117,6 @@ export function applyConditionalFormats(draft: Draft, { sheetId, rules }: Workbo
       rule &&
       meaningOf(
         rule,
-        xml,
         given ?? (inline ? differentialStyle(inline, formats) : draft.opened.file.dxfStyles[rule.dxfIndex ?? -1]),
       )
     );

@@ -27,7 +27,7 @@ const DESTROYS_REFERENCES: ReadonlySet<number> = new Set([
 /**
  * Called when cells move. `follow` gives a reference, with its sheet's name, as it reads after the change. The returned
  * mutations become part of the undo step. Moves of whole rows, columns and sheets are already followed by the journal,
- * so only those that may destroy references are reported, with the sheet that loses cells.
+ * so only those that may destroy references are reported. `losingSheetId` is then the sheet that loses cells.
  */
 type CellFollower = (
   follow: (reference: string) => string,
