@@ -33,6 +33,7 @@ export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./r
 export { formatPhraseLeft } from "./reading/phrase-left.ts";
 export { formatSlideDump } from "./reading/slide-dump.ts";
 export { formatSubPoints } from "./reading/sub-points.ts";
+export { formatTemplateTexts } from "./reading/template-texts.ts";
 export {
   emuToPx,
   GEOMETRY_PX_ERROR,

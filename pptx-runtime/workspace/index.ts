@@ -21,7 +21,7 @@ export type { MediaResource } from "./reading/media.ts";
 export type { DocumentMetrics, DocumentQuery, DocumentSnapshot, QueryResult } from "./reading/queries.ts";
 export type { ElementState, SlideState } from "./reading/slide-state.ts";
 export type { SlidesApiAnswer } from "./reading/slides-api.ts";
-export type { SlideTemplate, TemplateStructure } from "./reading/template-structure.ts";
+export type { SlideTemplate, TemplateStructure, TemplateTarget } from "./reading/template-structure.ts";
 export type { WorkspaceRenderSlide } from "./rendering/render-cache.ts";
 export type { RecoveryCheckpoint } from "./saving/checkpoint.ts";
 export type { SaveStatus } from "./saving/status.ts";

@@ -26,6 +26,7 @@ import {
   queryLayoutPage,
   querySlideTemplate,
   queryTemplateStructure,
+  queryTemplateTexts,
   queryUniqueLinks,
 } from "./reading/template-structure.ts";
 import { readEditableTexts, readSearchableTexts } from "./reading/texts.ts";
@@ -135,6 +136,7 @@ export class NativeSlidesWorkspace {
   readonly querySlideState = this.#bind(querySlideState);
   readonly querySlidesApi = this.#bind(querySlidesApi);
   readonly queryTemplateStructure = this.#bind(queryTemplateStructure);
+  readonly queryTemplateTexts = this.#bind(queryTemplateTexts);
   readonly querySlideTemplate = this.#bind(querySlideTemplate);
   readonly queryLayoutPage = this.#bind(queryLayoutPage);
   readonly queryUniqueLinks = this.#bind(queryUniqueLinks);

@@ -1,5 +1,5 @@
 /** Tells how the letters of an element look now, also those in tables and charts, so that an agent can compare. */
-import { compact, roundTo } from "../../../shared/index.ts";
+import { compact, groupBy, roundTo } from "../../../shared/index.ts";
 import type { ChartRenderNode, RenderNode, RenderSlide, RenderTableCell, TableRenderNode } from "../../render/index.ts";
 import { statedSizePx } from "../../render/portable.ts";
 import { tally } from "../tally.ts";
@@ -10,6 +10,9 @@ import { collectNodeInfos, type NodeInfo } from "./node-infos.ts";
 import { isMostlyBold, layoutOf, wordsOf } from "./node-text.ts";
 
 const MAX_SERIES = 8;
+/** The most words of a column that are listed with their colours. */
+const MAX_MEANINGS = 12;
+const CELL_COLORS = "colours go with the words, so change them together in setTableCell:";
 
 interface Letters {
   readonly text: string;
@@ -24,7 +27,7 @@ function lettersIn(node: RenderNode): Letters[] {
   return layout ? wordsOf(layout).map((run) => ({ ...run, sizePx: statedSizePx(run) })) : [];
 }
 
-function lettersInCell({ text }: RenderTableCell): Letters[] {
+function lettersInCell({ text }: Pick<RenderTableCell, "text">): Letters[] {
   return text ? wordsOf(text).map((run) => ({ ...run, sizePx: statedSizePx(run) })) : [];
 }
 
@@ -80,7 +83,35 @@ function formatTable({ cells }: TableRenderNode): string {
   return joinPresent("; ", [
     looksOf(header) !== looksOf(body) && looksOf(header) && `first row ${looksOf(header)}`,
     aligns.some((align) => align !== "left") && `columns align ${aligns.join(", ")}`,
+    formatCellColors(body),
   ]);
+}
+
+/**
+ * Lists what has which colour in columns where that depends on the cell, such as red for "late". Colours of whole rows
+ * and columns mean nothing.
+ */
+function formatCellColors(cells: readonly RenderTableCell[]): string | undefined {
+  const looks = cells.flatMap(({ row, col, fill, text }) => {
+    const letters = lettersInCell({ text });
+    const words = letters.map((run) => run.text).join("");
+    return words.trim() ? [{ row, col, words, fill: solidHex6(fill), text: colorOf(letters) }] : [];
+  });
+  const columns = [...groupBy(looks, ({ col }) => col)].flatMap(([col, column]) => {
+    const told = (["fill", "text"] as const).filter((kind) => {
+      const isOwn = (cell: (typeof looks)[number]) => {
+        const line = looks.filter(({ row }) => row === cell.row);
+        return tally(line.map((each) => [each[kind] ?? "", 1]))[0]?.[0] !== (cell[kind] ?? "");
+      };
+      return new Set(column.map((cell) => cell[kind])).size > 1 && column.some(isOwn);
+    });
+    const meanings = column.map((cell) =>
+      joinPresent(" ", [JSON.stringify(cell.words), ...told.map((kind) => cell[kind] && kind + cell[kind])]),
+    );
+    const distinct = [...new Set(meanings)];
+    return told.length > 0 ? `col ${col}: ${distinct.slice(0, MAX_MEANINGS).join(", ")}` : [];
+  });
+  return columns.length > 0 ? `${CELL_COLORS} ${columns.join("; ")}` : undefined;
 }
 
 function formatSeries({ swatches, bars, wedges = [], polylines, markers }: ChartRenderNode): string | undefined {

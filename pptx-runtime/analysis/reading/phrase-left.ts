@@ -3,6 +3,7 @@ import { escapeRegExp, getOrCreate, shortened } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { depthFirst } from "./node-ids.ts";
 import { collectNodeInfos } from "./node-infos.ts";
+import { TEMPLATE_TEXT_USAGE, type TemplateTargets } from "./template-texts.ts";
 
 interface Replacement {
   readonly find: string;
@@ -15,9 +16,14 @@ interface Replacement {
 const MAX_EXCERPT = 80;
 const ADVICE = "Finish what belongs to the task; charts take the op setChartText.";
 const TEMPLATE_ADVICE =
-  "Your tools can't edit the master or layout, so tell the user, who can do it in the slide master view.";
+  "What stands in the master or layout itself is out of reach here, so tell the user, who can change it in the slide master view.";
 
-export function formatPhraseLeft(slides: readonly RenderSlide[], replacement: Replacement): string | undefined {
+/** With `targetsBySlide`, the sender of ops can also change the texts of masters and layouts that have a target there. */
+export function formatPhraseLeft(
+  slides: readonly RenderSlide[],
+  replacement: Replacement,
+  targetsBySlide: readonly TemplateTargets[] = [],
+): string | undefined {
   const excerptOf = excerptFinder(replacement);
   const places = new Map<string, number[]>();
   const advice = new Set<string>();
@@ -28,8 +34,10 @@ export function formatPhraseLeft(slides: readonly RenderSlide[], replacement: Re
       const shown = node?.type === "chart" ? node.labels.map((label) => label.text).join("\n") : text;
       const excerpt = excerptOf(shown);
       if (excerpt === undefined) continue;
-      const place = locked ? "the master or layout" : `${type} ${id}`;
-      advice.add(locked ? TEMPLATE_ADVICE : ADVICE);
+      const target = locked && targetsBySlide[slideIndex]?.get(id);
+      const inTemplate = target ? `the master or layout, target ${JSON.stringify(target)}` : "the master or layout";
+      const place = locked ? inTemplate : `${type} ${id}`;
+      advice.add(target ? TEMPLATE_TEXT_USAGE : locked ? TEMPLATE_ADVICE : ADVICE);
       getOrCreate(places, `${place} (${JSON.stringify(excerpt)})`, () => []).push(slideIndex);
     }
   }

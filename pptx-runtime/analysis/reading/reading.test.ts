@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { tableXml } from "../../testing/index.ts";
+import { solidFillXml, tableXml } from "../../testing/index.ts";
 import {
   collectNodeInfos,
   directionNote,
@@ -67,6 +67,25 @@ test("a page's dump tells how letters look now, in tables and shrunk texts as we
   expect(dump).toContain("font 20px (set to 40px, shrunk to fit)");
   expect(dump).toMatch(/^e_3 \| table \| .* font 20px, 16px \| text#000000 \| first row text#000000 bold$/m);
   expect(dump).toContain("e_4 | text | title placeholder |");
+});
+
+test("a page's dump tells which words of a table have a colour of their own", async () => {
+  const colors = { Done: "059669", Late: "DC2626", "1": "DC2626", Sum: "1D4ED8", "12": "1D4ED8", All: "1D4ED8" };
+  const rows = [
+    ["Task", "Hours", "State"],
+    ["Roof", "7", "Done"],
+    ["Door", "5", "Late"],
+    ["Wall", "4", "Done"],
+    ["Sum", "12", "All"],
+  ];
+  const table = Object.entries(colors).reduce(
+    (xml, [word, color]) =>
+      xml.replaceAll(new RegExp(`<a:rPr[^>]*/>(?=<a:t>${word}</a:t>)`, "g"), `<a:rPr>${solidFillXml(color)}</a:rPr>`),
+    tableXml(rows, { id: 3 }),
+  );
+  const dump = formatSlideDump(await pageOf([table]));
+  expect(dump).toContain('col 2: "Done" text#059669, "Late" text#DC2626, "All" text#1D4ED8\n');
+  expect(dump).not.toMatch(/col [01]:/);
 });
 
 test("directionNote says that an Arabic deck is read from the right, and nothing of a mostly English one", async () => {

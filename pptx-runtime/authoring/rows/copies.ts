@@ -7,7 +7,18 @@ import { boxesOf, runsOf, textOf } from "../drawn/sent-texts.ts";
 import { copying, membersOf, offsetOf, placing } from "./batch.ts";
 import { readableOn } from "./colors.ts";
 import { cropping } from "./filling-pictures.ts";
-import { iconName, iconsOf, inPlace, isIconIn, movedAlong, ownIcons, regrouped, repeatedNotice } from "./icons.ts";
+import {
+  iconName,
+  iconsOf,
+  inFrameOf,
+  inPlace,
+  isIconIn,
+  isInShape,
+  movedAlong,
+  ownIcons,
+  regrouped,
+  repeatedNotice,
+} from "./icons.ts";
 import { type Drawn, type Leaf, leavesOf } from "./joining.ts";
 import { boxAsSent, boxAt, headingsIn, type NewRow } from "./layout.ts";
 import { headingAt, isNumberedHeading } from "./numbers.ts";
@@ -81,6 +92,14 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     });
   });
   const sentIcons = covered.flatMap(({ place, ...own }) => (place ? { ...own, place } : []));
+  /** The sent photos that replace the image in a copy of the neighbour's, which has the shape of all photos. */
+  const photos = sentIcons.filter(
+    ({ op, icon }) =>
+      op.op === "addPicture" &&
+      isInShape(icon.info, batch) &&
+      icon.part.info === icon.info &&
+      sentIcons.filter((own) => own.icon.info === icon.info).length === 1,
+  );
   const makers = new Map<Part | undefined, OpRecord>();
   const shapes = drawn.filter(({ op }) => !sentIcons.some((own) => own.op === op));
   const { words: sentWords, notice } = wordsFor(next, shapes, leaves, index);
@@ -198,10 +217,15 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     ops: new Map([
       ...shapes.map((own) => [own.op, opFor(own)] as const),
       ...sentIcons.map(({ op, icon, place }) => [op, inPlace(op, place, batch, icon.info.fill)] as const),
+      ...photos.map(({ op, icon: { part, info } }) => {
+        const photo = copying(batch, info, boxOf(part), iconName(op, batch));
+        return [op, { ...photo, offset: offsetOf(boxOf(part)) }] as const;
+      }),
     ]),
     making: unmade.filter(isBelow).map(copyingOp),
     shaping: [
       ...unmade.filter((part) => !isBelow(part)).map(copyingOp),
+      ...photos.map(({ op, icon }) => inFrameOf(`@${iconName(op, batch)}`, boxOf(icon.part), op)),
       ...copied.flatMap((part) => [part.info, ...membersOf(part.info, batch)].flatMap((info) => filled(part, info))),
       ...shapes.flatMap(inSentColor),
     ],

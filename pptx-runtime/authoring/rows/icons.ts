@@ -5,7 +5,7 @@
 import { mapValues } from "../../../shared/index.ts";
 import { areaOf, centreInside, hasText, intersectionArea, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import { LINE_KINDS } from "../../file/index.ts";
-import type { OpRecord } from "../../ops/portable.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderNode } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { boxesOf, paragraphsOf, textOf, withRunLooks } from "../drawn/sent-texts.ts";
@@ -58,6 +58,11 @@ export function replacedIcons(rows: readonly Row[], batch: Batch, taken: Readonl
   const inGroups = new Map<NodeInfo, Map<NodeInfo, string[]>>();
   for (const { info, part, entry } of icons.filter((icon) => !deleted.has(icon.info))) {
     const own = drawn.filter(([op, box]) => !ops.has(op) && isIconIn(op, box, info, entry));
+    const [photo] = own.length === 1 && part.info === info && isInShape(info, batch) ? own : [];
+    if (photo?.[0].op === "addPicture" && photo[0].clientRef === undefined) {
+      ops.set(photo[0], inFrameOf(info.id, info, photo[0]));
+      continue;
+    }
     if (own.length === 0) continue;
     for (const [op, box] of own) ops.set(op, inPlace(op, movedAlong(box, box, info), batch));
     const names = own.map(([op]) => `@${iconName(op, batch)}`);
@@ -66,6 +71,17 @@ export function replacedIcons(rows: readonly Row[], batch: Batch, taken: Readonl
   }
   const regrouping = [...inGroups].flatMap(([group, replaced]) => regrouped(batch, group, replaced, ({ id }) => id));
   return { ops, shaping, regrouping };
+}
+
+/** Whether a picture has a shape, such as a circle. Others may be logos, of which nothing may be cropped. */
+export function isInShape({ id }: NodeInfo, { page }: Batch): boolean {
+  const node = nodeIndex(page).get(id);
+  return node?.type === "picture" && node.clip !== undefined;
+}
+
+/** The op that shows a sent image in an existing picture, which keeps its frame, such as a circle. */
+export function inFrameOf(el: string, box: PxRect, { clientRef: _, ...adding }: OpRecord): OpRecord {
+  return { ...adding, op: "replacePicture", target: { slide: targetOf(adding).slide, el }, offset: offsetOf(box) };
 }
 
 /**

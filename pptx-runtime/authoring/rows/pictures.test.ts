@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
 import { collectNodeInfos, contentArea, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import { deckOf, group, pageOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import { encodePng } from "../../file/index.ts";
+import { NodeSlidesRenderResources } from "../../host-services/index.ts";
+import { px } from "../../mcp/testing/decks.ts";
 import { agentOn } from "../../mcp/testing/test-server.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { buildDeck } from "../../testing/index.ts";
+import { buildDeck, pictureXml } from "../../testing/index.ts";
 import { withOpenPlace } from "../pages/additions.ts";
 import { rowChanges } from "./changes.ts";
 
@@ -85,6 +88,42 @@ test("the answer says that a new person has the photo of another one", async () 
     expect.stringMatching(/picture is still that of the entry beside it.* at 1015,210 in 100×100/),
   ]);
 });
+
+const grey = (width: number, shade: number) =>
+  encodePng({ width, height: 30, channels: 3, data: new Uint8Array(90 * width).fill(shade) });
+
+test.each(["insert_web_image after the person", "apply_ops after the person", "apply_ops with the person"])(
+  "a new person's photo has the round frame of the others: %s",
+  async (way) => {
+    const photos = [0, 1, 2].map((at) => grey(30, 80 * at));
+    const shapes = photos.flatMap((_, at) => {
+      const photo = pictureXml(`rId${2 + at}`, { id: 11 + 10 * at, box: px(145 + 290 * at, 210, 100, 100) });
+      const name = text(12 + 10 * at, [80 + 290 * at, 330, 230, 30], ["Ada", "Bo", "Cy"][at]!, { px: 24 });
+      return [photo.replace('prst="rect"', 'prst="ellipse"'), name];
+    });
+    const rels = photos.map((_, at) => ({ id: `rId${2 + at}`, type: "image", target: `../media/image${at}.png` }));
+    const parts = Object.fromEntries(photos.map((bytes, at) => [`ppt/media/image${at}.png`, bytes]));
+    const workspaceOptions = { renderResources: new NodeSlidesRenderResources() };
+    const { agent, snapshot } = await agentOn(buildDeck({ slides: [{ shapes, rels }], parts }), { workspaceOptions });
+    const source = `data:image/png;base64,${Buffer.from(grey(60, 255)).toString("base64")}`;
+    const { assetId } = (await agent.call("register_asset", { kind: "image", source })).json;
+    const adding = { op: "addPicture", target, assetId, offset: INITIAL.offset };
+    const person = { ...NAME, paragraphs: words("Di") };
+    if (way.endsWith("with the person")) await agent.call("apply_ops", { ops: [adding, person] });
+    else {
+      const { notices } = (await agent.call("apply_ops", { ops: [person] })).json;
+      const [x, y, cx, cy] = /at (\d+),(\d+) in (\d+)×(\d+)/.exec(notices.join())!.slice(1).map(Number);
+      const offset = { x, y, cx, cy };
+      if (way.startsWith("apply_ops")) await agent.call("apply_ops", { ops: [{ ...adding, offset }] });
+      else await agent.call("insert_web_image", { slideIndex: 0, url: source, offset });
+    }
+    const shown = snapshot().slides[0]!.nodes.filter((node) => node.type === "picture");
+    expect(new Set(shown.map(({ dataUrl }) => dataUrl)).size).toBe(4);
+    expect(shown).toHaveLength(4);
+    expect(shown[0]!.clip).toBeDefined();
+    expect(shown[3]).toMatchObject({ clip: shown[0]!.clip, srcRect: { l: 0.25, r: 0.25 }, box: { w: 100, h: 100 } });
+  },
+);
 
 test.each([
   ["from edge to edge", 0, 550, false],

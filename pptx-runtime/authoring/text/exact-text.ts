@@ -1,13 +1,14 @@
 /**
- * Finds and replaces text across runs. Text that doesn't match keeps its runs, and new text takes the style at the
- * start of the match.
+ * Finds and replaces text across runs. Text that doesn't match keeps its runs, and so do the words of a match that are
+ * also in its replacement. Without any, new text takes the style at the start of the match.
  */
 
 import { escapeRegExp, withoutMarks } from "../../../shared/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { GuidedError, withSubPoints } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
-import { continuing, insertedAt, paragraphText, type SourceParagraph, shownText, sliceRuns } from "./source-runs.ts";
+import { rewordedPart } from "./kept-words.ts";
+import { continuing, paragraphText, type SourceParagraph, shownText, sliceRuns } from "./source-runs.ts";
 
 export class TextMatchMismatchError extends GuidedError {
   override readonly name = "TextMatchMismatchError";
@@ -102,12 +103,14 @@ function replaceAt(paragraph: SourceParagraph, matches: readonly Span[], replace
   let cursor = 0;
   for (const [at, end] of matches) {
     open.push(...sliceRuns(paragraph, cursor, at));
-    for (const [index, line] of replacement.split("\n").entries()) {
-      if (index > 0) {
-        closed.push(open);
-        open = [];
+    for (const { text, srcRun } of rewordedPart(paragraph, at, end, replacement)) {
+      for (const [index, line] of text.split("\n").entries()) {
+        if (index > 0) {
+          closed.push(open);
+          open = [];
+        }
+        if (line) open.push({ text: line, srcRun });
       }
-      open.push(...insertedAt(paragraph, at, line));
     }
     cursor = end;
   }

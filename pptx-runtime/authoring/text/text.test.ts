@@ -30,6 +30,18 @@ test.each([
   ["AI\ntools and AI", "AI", "AI tools", "0> 0:AI\ntools and |0:AI tools"],
   ["AI¶tools", "AI", "AI tools", "0> 0:AI tools¶1> 0:tools"],
   ["x¶AI tools and |AI", "AI", "AI tools", "0> 0:x¶1> 0:AI tools and |1:AI tools"],
+  [
+    "3,020 万元|　到账，比上年增加 |14%|。",
+    "3,020 万元　到账，比上年增加 14%",
+    "3,180 万元　到账，比上年增加 20%",
+    "0> 0:3,180 万元|1:　到账，比上年增加 |2:20%|3:。",
+  ],
+  [
+    "Costs: |down by 3%| in May",
+    "Costs: down by 3%",
+    "Costs: up by 4% again",
+    "0> 0:Costs: |1:up by 4% again|2: in May",
+  ],
 ])("replacing in %j the text %j by %j keeps its runs", (written, find, replace, edited) => {
   const { paragraphs } = replaceExactText(source(written), find, replace, 1, true, { allowParagraphBreaks: true });
   expect(shown(paragraphs)).toBe(edited);

@@ -50,6 +50,7 @@ export class LiveMcpSessionAdapter {
   readonly rememberTexts = this.#bind(reads.rememberTexts);
   readonly recallTexts = this.#bind(reads.recallTexts);
   readonly readTemplateStructure = this.#bind(reads.readTemplateStructure);
+  readonly readTemplateTexts = this.#bind(reads.readTemplateTexts);
   readonly readPageTemplate = this.#bind(reads.readPageTemplate);
   readonly readThemeColors = this.#bind(reads.readThemeColors);
   readonly copyElements = this.#bind(reads.copyElements);

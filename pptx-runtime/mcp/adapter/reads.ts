@@ -107,6 +107,10 @@ export function readTemplateStructure(adapter: Adapter, capability: string) {
   return adapter.workspace.queryTemplateStructure(authorize(adapter, capability).accessToken);
 }
 
+export function readTemplateTexts(adapter: Adapter, capability: string) {
+  return adapter.workspace.queryTemplateTexts(authorize(adapter, capability).accessToken);
+}
+
 export function readPageTemplate(
   adapter: Adapter,
   capability: string,

@@ -6,7 +6,7 @@ import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
 import type { PageRead } from "../adapter/reads.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { MutateRequest, PagePrecondition, Written } from "../adapter/writes.ts";
-import { inDeckUnits } from "../ops/deck-units.ts";
+import { inDeckUnits, withAssets } from "../ops/deck-units.ts";
 import type { FoundDeck } from "./found-pages.ts";
 import { failedMutation, metadata, okJson, ToolRefusal, type ToolResult } from "./results.ts";
 import type { ToolSession } from "./tool-session.ts";
@@ -56,12 +56,22 @@ export class ToolCall {
     return slides.map((_, slideIndex) => this.readState(slideIndex));
   }
 
+  /** For each slide, how to change the texts of its master and layout. A call that is bound to a page can't do that. */
+  readTemplateTexts() {
+    return this.#page ? [] : this.adapter.readTemplateTexts(this.capability);
+  }
+
   readTemplateOf(slideIndex: number) {
     return this.adapter.readPageTemplate(this.capability, this.readSnapshot().slides, slideIndex);
   }
 
   inDeckUnits(ops: readonly OpRecord[], unit: Unit | undefined, snapshot: DeckSnapshot, hints?: string[]): OpRecord[] {
     return inDeckUnits(ops, unit, snapshot, this.session.assets, hints);
+  }
+
+  /** Completes ops that are already in the engine's units. */
+  withAssets(ops: readonly OpRecord[], snapshot: DeckSnapshot): OpRecord[] {
+    return withAssets(ops, snapshot, this.session.assets);
   }
 
   mutate(request: MutateRequest): Promise<Written> {

@@ -1,8 +1,11 @@
 /** Converts ops from the units of agents to those of the engine. */
 
 import { z } from "zod";
+import { readImageHeader } from "../../../machine/index.ts";
+import { compact, isRecord } from "../../../shared/index.ts";
 import type { Canvas } from "../../agent-ops/index.ts";
 import { normalizeOpUnits, type Unit } from "../../agent-ops/index.ts";
+import { coverCropFractions } from "../../authoring/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -56,13 +59,22 @@ export function inDeckUnits(
 ): OpRecord[] {
   const namesPixels = [unit, ...ops.map((op) => op.unit)].some((named) => named === "px" || named === "canvas_px");
   const canvas = namesPixels || snapshot.slides.length > 0 ? canvasOf(snapshot) : NO_CANVAS;
-  return normalizeOpUnits(ops, unit, canvas, hints).map((op) => withAssetBytes(op, snapshot.documentId, assets));
+  return normalizeOpUnits(ops, unit, canvas, hints).map((op) =>
+    withAssetBytes(op, snapshot.documentId, assets, canvas),
+  );
 }
 
-function withAssetBytes(sent: OpRecord, documentId: string, assets: SessionAssets): OpRecord {
+/** Gives ops that are already in the engine's units the images that they name. */
+export function withAssets(ops: readonly OpRecord[], snapshot: DeckSnapshot, assets: SessionAssets): OpRecord[] {
+  return ops.map((op) => withAssetBytes(op, snapshot.documentId, assets, canvasOf(snapshot)));
+}
+
+function withAssetBytes(sent: OpRecord, documentId: string, assets: SessionAssets, canvas: Canvas): OpRecord {
   const { assetId, mediaId, ...op } = sent;
-  const id = assetId ?? mediaId;
-  if (id === undefined || (op.op !== "addPicture" && op.op !== "addMedia")) return sent;
+  const isBackground = op.op === "setBackground";
+  const isPicture = isBackground || op.op === "addPicture" || op.op === "replacePicture";
+  const id = assetId ?? mediaId ?? (isBackground && isRecord(op.source) ? op.source.assetId : undefined);
+  if (id === undefined || (!isPicture && op.op !== "addMedia")) return sent;
   if ("bytes" in op || "ext" in op) throw new GuidedError("assetId cannot be combined with bytes or ext.");
   const asset = assets.get(String(id));
   if (asset?.documentId !== documentId) {
@@ -70,9 +82,13 @@ function withAssetBytes(sent: OpRecord, documentId: string, assets: SessionAsset
       "Unknown asset reference for this document; register the asset in the current binding first.",
     );
   }
-  if (op.op === "addPicture" && asset.kind !== "image") throw new GuidedError("addPicture requires an image asset.");
+  if (isPicture && asset.kind !== "image") throw new GuidedError(`${op.op} requires an image asset.`);
   if (op.op === "addMedia" && op.kind !== asset.kind) {
     throw new GuidedError(`addMedia kind must match the registered ${asset.kind} asset.`);
   }
-  return { ...op, bytes: asset.bytes, ext: asset.ext };
+  const { bytes, ext } = asset;
+  if (!isBackground) return { ...op, bytes, ext };
+  const { width = 0, height = 0 } = readImageHeader(bytes) ?? {};
+  const srcRect = op.tile === true ? undefined : coverCropFractions(width, height, canvas.w, canvas.h);
+  return compact({ srcRect, ...op, kind: "image", source: { bytes, ext } });
 }

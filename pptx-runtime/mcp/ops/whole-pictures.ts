@@ -17,7 +17,7 @@ export function withWholePictures(ops: readonly OpRecord[], notices: string[]): 
   const pictures = ops.map((op, index) => {
     const { whole, notice } = withWholePicture(op, isBesideText ? "top" : "middle");
     const [from, to] = [boxOf(op), boxOf(whole)];
-    if (!notice || !from || !to) return op;
+    if (!notice || !from || !to) return whole;
     notices.push(`ops[${index}]: ${notice}`);
     moved.push({ from, to });
     return whole;
@@ -42,17 +42,18 @@ function isCentred({ paragraphs }: OpRecord): boolean {
   return Array.isArray(paragraphs) && paragraphs.some((one) => isRecord(one) && one.align === "center");
 }
 
-/** Shows the whole picture in its frame, unless the operation has a crop. */
+/** Shows the whole picture in its frame, unless the operation has a crop. A picture that replaces another one fills it. */
 export function withWholePicture(
   op: OpRecord,
   place: "top" | "middle" = "middle",
 ): { whole: OpRecord; notice?: string } {
   const { offset, bytes } = op;
-  if (op.op !== "addPicture" || op.srcRect !== undefined || !isRecord(offset)) return { whole: op };
+  const isReplacing = op.op === "replacePicture" && op.keepSrcRect !== true;
+  if ((op.op !== "addPicture" && !isReplacing) || op.srcRect !== undefined || !isRecord(offset)) return { whole: op };
   const { width = 0, height = 0 } = (bytes instanceof Uint8Array && readImageHeader(bytes)) || {};
   const [x, y, w, h] = [offset.x, offset.y, offset.cx, offset.cy].map(Number) as [number, number, number, number];
   const crop = coverCropFractions(width, height, w, h);
-  if (!crop) return { whole: op };
+  if (!crop || isReplacing) return { whole: crop ? { ...op, srcRect: crop } : op };
   const scale = Math.min(w / width, h / height);
   const [cx, cy] = [scale * width, scale * height];
   const srcRect = JSON.stringify(mapValues(crop, (share) => roundTo(share, 3)));

@@ -18,10 +18,13 @@ import { connectAgent, postJson } from "./agent.ts";
 export const PROCESS_TOKEN = "p".repeat(32);
 export const AS_BACKEND = { [LIVE_MCP_PROCESS_TOKEN_HEADER]: PROCESS_TOKEN };
 
-type Options = Partial<LivePptxMcpServerOptions> & { adapterOptions?: Partial<AdapterOptions> };
+type Options = Partial<LivePptxMcpServerOptions> & {
+  adapterOptions?: Partial<AdapterOptions>;
+  workspaceOptions?: Parameters<typeof testHost>[0];
+};
 
-export async function testServer({ adapterOptions, ...options }: Options = {}) {
-  const host = testHost();
+export async function testServer({ adapterOptions, workspaceOptions, ...options }: Options = {}) {
+  const host = testHost(workspaceOptions);
   const { workspace, folder } = host;
   const workspaceRoot = join(folder, "work");
   /** The editors by surface id, which is the path of the file. The last one has the focus. */

@@ -12,13 +12,13 @@ import { defineTool, revisionSchema } from "../framework/tool.ts";
 import type { ToolCall } from "../framework/tool-call.ts";
 import { asSent, withoutOthers } from "../ops/as-sent.ts";
 import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
-import { withWholePictures } from "../ops/whole-pictures.ts";
+import { withWholePicture, withWholePictures } from "../ops/whole-pictures.ts";
 import { packWarnings } from "../packs/pack-warnings.ts";
 import { effectsOfTheme, isThemed, keptReadable } from "./readable-theme.ts";
 
 const DESCRIPTION = `Edit the live deck: applies canonical ops as one transaction and one undo step. The user sees the change at once.
 
-Addressing: target {slide, el}, with ids from get_deck_outline or read_slide (e_ ids are durable). For a child of a group, target.el is the child and group is the group's id. A creating op may declare clientRef:"name"; later ops of the same atomic call can then use "@name" for target.el, group, els, a connector's targetId or an animation's sourceId, and records give the real ids.
+Addressing: target {slide, el}, with ids from get_deck_outline or read_slide (e_ ids are durable). Footers, menus and other texts of a master or layout take the target {part, el} that read_slide names, and change on all pages that show them. For a child of a group, target.el is the child and group is the group's id. A creating op may declare clientRef:"name"; later ops of the same atomic call can then use "@name" for target.el, group, els, a connector's targetId or an animation's sourceId, and records give the real ids.
 
 Units: everything is canvas px, including font sizes, stroke widths, table sizes and text insets. There is no emu.
 
@@ -77,7 +77,8 @@ export const applyOpsTool = defineTool({
     const deck = { slides: before.slides, templateOf };
     const { making, shaping, notices, ...planned } = planAdditions(repaired, deck);
     const own = withWholePictures(call.inDeckUnits(planned.ops, unit, before, hints), notices);
-    const commands = [...making, ...own, ...shaping];
+    const others = call.withAssets(shaping, before).map((op) => withWholePicture(op).whole);
+    const commands = [...making, ...own, ...others];
     const written = await keptReadable(
       call,
       before,

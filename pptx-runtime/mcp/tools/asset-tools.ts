@@ -30,7 +30,7 @@ export const registerAssetTool = defineTool({
   name: "register_asset",
   kind: "read",
   description:
-    "Prepare an image without changing the deck. Returns its pixel size and an assetId to use in addPicture ops, as often as you like. The id holds for this document and this MCP session only.",
+    'Prepare an image without changing the deck. Returns its pixel size and an assetId to use in addPicture ops, as often as you like, or for the photo behind a page: setBackground {kind:"image",assetId}, which fills the page below its own elements and those of the layout. The id holds for this document and this MCP session only.',
   args: { kind: z.literal("image"), source: imageSourceSchema },
   async run({ kind, source }, call) {
     const documentId = call.adapter.documentId(call.capability);

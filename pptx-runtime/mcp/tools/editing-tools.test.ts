@@ -400,7 +400,7 @@ test("find_replace_display_text replaces a phrase in the whole deck, and lists w
   const { json } = await agent.call("find_replace_display_text", { find: "store", replace: "shop" });
   expect(texts(0).map((text) => text.replaceAll("|", ""))).toEqual(["Store managers lead the shop"]);
   for (const place of [
-    'the master or layout ("Maple store")',
+    'the master or layout, target {"part":"ppt/slideMasters/slideMaster1.xml","el":"e_2"} ("Maple store")',
     'shape e_2 ("Store managers lead the shop")',
     `chart ${chartId} ("Store 1")`,
   ])
@@ -409,6 +409,45 @@ test("find_replace_display_text replaces a phrase in the whole deck, and lists w
   expect(await agent.refusal("find_replace_display_text", online)).toContain(`chart ${chartId} ("Online")`);
   const lead = await agent.call("find_replace_display_text", { find: "lead", replace: "run" });
   expect(lead.json).not.toHaveProperty("stillShown");
+});
+
+test("read_slide names where a footer of several layouts is changed, but not texts that ops can't edit", async () => {
+  const footer = (id: number) => shapeXml({ id, box: px(60, 680, 600, 30), text: "Report 2025" });
+  const number = '<a:p><a:fld id="{1}" type="slidenum"><a:t>1</a:t></a:fld></a:p>';
+  const others = [
+    shapeXml({ id: 7, box: px(900, 680, 60, 30), paragraphs: number }),
+    groupXml([shapeXml({ id: 9, box: px(60, 20, 300, 30), text: "Logo" })], { id: 8, box: px(60, 20, 300, 30) }),
+  ];
+  const slides = [0, 1].map((layout) => ({ shapes: [], layout }));
+  const deck = buildDeck({ slides, layouts: [{ shapes: [footer(4), ...others] }, { shapes: [footer(5)] }] });
+  const { agent, snapshot } = await agentOn(deck);
+  const { text } = await agent.call("read_slide", { slideIndex: 0 });
+  const named = [...text.matchAll(/^In (\S+): \S+ is el "(\w+)"$/gm)].map(([, part, el]) => ({ part, el }));
+  expect(named).toEqual([
+    { part: "ppt/slideLayouts/slideLayout1.xml", el: "e_4" },
+    { part: "ppt/slideLayouts/slideLayout2.xml", el: "e_5" },
+  ]);
+  const paragraphs = [{ runs: [{ text: "Report 2026" }] }];
+  await agent.call("apply_ops", { ops: named.map((target) => ({ op: "setText", target, paragraphs })) });
+  const shown = snapshot().slides.map((slide) => collectNodeInfos(slide).map((info) => info.text));
+  expect(shown).toEqual([expect.arrayContaining(["Report 2026", "Logo"]), ["Report 2026"]]);
+});
+
+test("setBackground takes a registered photo, which fills the page undistorted", async () => {
+  const { agent, snapshot } = await agentOn(reportDeck());
+  const photo = encodePng({ width: 40, height: 40, channels: 3, data: new Uint8Array(4800) });
+  const source = `data:image/png;base64,${Buffer.from(photo).toString("base64")}`;
+  const { assetId } = (await agent.call("register_asset", { kind: "image", source })).json;
+  const ground = { op: "setBackground", kind: "image" };
+  await agent.call("apply_ops", {
+    ops: [
+      { ...ground, target: { slide: 0 }, assetId },
+      { ...ground, target: { slide: 1 }, source: { assetId } },
+    ],
+  });
+  const cut = expect.closeTo((1 - 9 / 16) / 2, 3);
+  for (const { background } of snapshot().slides.slice(0, 2))
+    expect(background).toMatchObject({ srcRect: { l: 0, t: cut, r: 0, b: cut } });
 });
 
 test("read_slide names the emphasised words of a text, and a translation can keep their formatting", async () => {

@@ -1,10 +1,11 @@
 /** The tools that download and insert an image in a single call. */
 import { z } from "zod";
 import { readImageHeader } from "../../../machine/index.ts";
-import { compact, mapValues } from "../../../shared/index.ts";
+import { compact } from "../../../shared/index.ts";
 import type { Canvas } from "../../agent-ops/index.ts";
-import { collectNodeInfos, findNodeInfo, pxToEmu } from "../../analysis/index.ts";
-import { coverCropFractions } from "../../authoring/index.ts";
+import { collectNodeInfos, findNodeInfo } from "../../analysis/index.ts";
+import { coverCropFractions, planAdditions } from "../../authoring/index.ts";
+import { targetOf } from "../../ops/index.ts";
 import { LOCAL_IMAGE_EXTENSIONS } from "../files/image-sources.ts";
 import { auditChangedPage } from "../framework/audits.ts";
 import { createdBy } from "../framework/compact-records.ts";
@@ -40,16 +41,26 @@ export const insertWebImageTool = defineTool({
     const before = call.readSnapshot();
     requirePage(before, slideIndex);
     const image = await pictureFrom(url, call);
-    const canvas = canvasOf(before);
-    const frame = mapValues(offset ?? defaultFrame(image.bytes, canvas), (px) => pxToEmu(px, canvas.factor));
-    const adding = { op: "addPicture", target: { slide: slideIndex }, ...image, offset: frame };
-    const { whole, notice } = offset ? withWholePicture(adding) : { whole: adding, notice: undefined };
+    const adding = {
+      op: "addPicture",
+      target: { slide: slideIndex },
+      ...image,
+      offset: offset ?? defaultFrame(image.bytes, canvasOf(before)),
+    };
+    const deck = { slides: before.slides, templateOf: (index: number) => call.readTemplateOf(index) };
+    const { making, ops, shaping } = offset
+      ? planAdditions([adding], deck)
+      : { making: [], ops: [adding], shaping: [] };
+    const [sent = adding, ...others] = call.inDeckUnits(ops, undefined, before);
+    const { whole, notice } = offset ? withWholePicture(sent) : { whole: sent, notice: undefined };
     const written = await call.commit({
-      commands: [whole],
+      commands: [...making, whole, ...others, ...shaping],
       expectedRevision: expectedRevision ?? before.revision,
     });
     const audit = auditChangedPage(written.snapshot, slideIndex, call.asFound(before));
-    const fields = { applied: true, created: [createdBy("addPicture", written)], notice, saved: false, ...audit };
+    const created = createdBy("addPicture", written);
+    const replaced = whole.op === "replacePicture" ? String(targetOf(whole).el) : undefined;
+    const fields = { applied: true, created: created && [created], replaced, notice, saved: false, ...audit };
     return call.answer(fields, written.snapshot);
   },
 });

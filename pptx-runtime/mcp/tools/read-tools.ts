@@ -9,6 +9,7 @@ import {
   formatNativeDeckOutline,
   formatSlideDump,
   formatSubPoints,
+  formatTemplateTexts,
   formatWordsSetOff,
   joinPresent,
   renderPageMarkdown,
@@ -88,6 +89,7 @@ function pageDump(call: ToolCall, snapshot: DeckSnapshot, { slide, slideIndex }:
     types.has("table") && TABLE_HINT,
     formatWordsSetOff(texts),
     formatSubPoints(texts),
+    formatTemplateTexts(snapshot.slides, slideIndex, call.readTemplateTexts()),
   ]);
 }
 

@@ -109,7 +109,7 @@ export const findReplaceDisplayTextTool = defineTool({
   name: "find_replace_display_text",
   kind: "write",
   description:
-    'Replace a phrase everywhere in the deck\'s reader-facing text (text elements and table cells), keeping rich formatting. It matches the source text across formatting runs and visual line wraps, case-sensitively, and never touches pictures, charts or masters; stillShown names where the phrase is left, also with other capitals. What succeeds is kept; check for status "partial".',
+    'Replace a phrase everywhere in the deck\'s reader-facing text (text elements and table cells), keeping rich formatting. It matches the source text across formatting runs and visual line wraps, case-sensitively, and never touches pictures, charts or masters; stillShown names where the phrase is left, also with other capitals, and how to change it there. What succeeds is kept; check for status "partial".',
   args: {
     find: trimmedText(120),
     replace: z.string().max(160),
@@ -135,7 +135,7 @@ export const findReplaceDisplayTextTool = defineTool({
     if (commands.length === 0) {
       const inTables =
         skipped.length > 0 ? ` It matched in grouped table(s) ${JSON.stringify(skipped)}. ${GROUPED_TABLES}` : "";
-      const shown = formatPhraseLeft(before.slides, { find, replace });
+      const shown = formatPhraseLeft(before.slides, { find, replace }, call.readTemplateTexts());
       const elsewhere = shown ? ` ${shown}` : "";
       return fail(
         `"${find}" was not found in editable display text that still needs replacement.${inTables}${elsewhere}`,
@@ -160,7 +160,7 @@ export const findReplaceDisplayTextTool = defineTool({
       replacedElements: countElements(replaced),
       changedPages: changedIndexes.map((index) => index + 1),
       ...(skipped.length > 0 && { skippedGroupedTables: skipped, skippedReason: GROUPED_TABLES }),
-      stillShown: formatPhraseLeft(snapshot.slides, { find, replace }),
+      stillShown: formatPhraseLeft(snapshot.slides, { find, replace }, call.readTemplateTexts()),
       ...(failed.length > 0 && {
         unmatchedElements: failed.map((op) => ({ ...placeOf(op), row: op.row, col: op.col })),
         unmatchedReason: UNMATCHED,

@@ -1,17 +1,20 @@
 /** A deck's masters and layouts, and the slots that its layouts offer. */
 import { resolveFontRef } from "../../../ooxml/drawing/portable.ts";
-import { compact } from "../../../shared/index.ts";
+import { compact, getOrCreate } from "../../../shared/index.ts";
 import {
   type EmuRect,
   elementDurableId,
   getSlideLinks,
+  isShapeElement,
   type LayoutInfo,
   listMasterParts,
   listSlideLayouts,
   type MasterPartInfo,
+  type OpenedPptx,
   type PackageArchive,
   PRESENTATION_PATH,
   readDefaultTextStyle,
+  type SlideElement,
   type SlideSize,
   slideInheritanceCtx,
 } from "../../file/index.ts";
@@ -74,6 +77,58 @@ export function queryTemplateStructure(workspace: Workspace, accessToken: string
     }),
     sizeEmu: { ...deck.size },
   };
+}
+
+/** The target with which ops change an element of a master or layout, and so all slides that show it. */
+export interface TemplateTarget {
+  readonly part: string;
+  readonly el: string;
+}
+
+/**
+ * For each slide, the texts that it shows from its master and layout, by the ids that they have on the slide. Texts in
+ * groups are missing, and so are those with a field such as the page number: ops can't edit the ones, and would replace
+ * the others by plain text.
+ */
+export function queryTemplateTexts(workspace: Workspace, accessToken: string): readonly TemplateTargets[] {
+  const { opened } = documentOf(workspace, accessToken).state;
+  return getOrCreate(templateTexts, opened.archive, () => findTemplateTexts(opened));
+}
+
+type TemplateTargets = ReadonlyMap<string, TemplateTarget>;
+
+/** The result is cached, since the archive of a published state never changes. */
+const templateTexts = new WeakMap<PackageArchive, TemplateTargets[]>();
+
+function findTemplateTexts({ archive, deck }: OpenedPptx): TemplateTargets[] {
+  const parts = new Map<string, readonly SlideElement[]>();
+  return deck.slides.map(({ path, decorations = [] }) => {
+    const { masterPath, layoutPath } = archive.resolveSlideChain(path);
+    const targets = [layoutPath, masterPath].flatMap((part) => {
+      if (!part) return [];
+      const elements = getOrCreate(parts, part, () => readablePart(archive, part)?.elements ?? []);
+      const ids = elements.map((element) => elementDurableId(element));
+      return elements.flatMap((element, at) => {
+        const [el, text] = [ids[at], plainTextOf(element)];
+        return el && text && ids.indexOf(el) === ids.lastIndexOf(el) ? [{ at, text, target: { part, el } }] : [];
+      });
+    });
+    const shown = decorations.flatMap((element) => {
+      // Decorations are numbered backwards from -1, in the order of their part.
+      const isShown = ({ at, text }: (typeof targets)[number]) =>
+        element.anchor.spIndex === -(at + 1) && text === plainTextOf(element);
+      const found = targets.find(isShown);
+      return found ? [[element.id, found.target] as const] : [];
+    });
+    return new Map(shown);
+  });
+}
+
+/** The text of a shape. Undefined if it has none, or a field. */
+function plainTextOf(element: SlideElement): string | undefined {
+  const paragraphs = (isShapeElement(element) && element.text?.paragraphs) || [];
+  if (paragraphs.some(({ runs }) => runs.some(({ field }) => field))) return undefined;
+  return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join("")).join("\n") || undefined;
 }
 
 /** An empty page of a layout, whose text placeholders show their sample texts. */

@@ -1,4 +1,6 @@
 /** Edits what is behind a slide's elements: its background, and the graphics of its layout and master. */
+import type { Sides } from "../../../../ooxml/drawing/portable.ts";
+import { compact } from "../../../../shared/index.ts";
 import type { FillModel, OpenedPptx, SlideModel } from "../../model/index.ts";
 import {
   type BackgroundPatch,
@@ -33,17 +35,20 @@ function backgroundModel(fill: string | BackgroundGradient): FillModel {
     : { type: "gradient", stops, angle: Math.round(fill.angle ?? 0) };
 }
 
-/** Sets a picture. Returns the path of the image part, or null if the image can't be used. */
+/**
+ * Sets a picture, of which `srcRect` is cropped. Returns the path of the image part, or null if the image can't be used.
+ */
 export function setSlideBackgroundImage(
   opened: OpenedPptx,
   slide: SlideModel,
   source: ImageSource,
   tile = false,
+  srcRect?: Sides,
 ): string | null {
   const image = landImage(opened, slide, source);
   if (!image) return null;
-  const model = imageFillModel(image.mediaPath, tile);
-  withResourceCleanup(opened, slide, () => writeOwnBackground(slide, { imageRid: image.rid, tile }, model));
+  const model = compact({ ...imageFillModel(image.mediaPath, tile), srcRect });
+  withResourceCleanup(opened, slide, () => writeOwnBackground(slide, { imageRid: image.rid, tile, srcRect }, model));
   return image.mediaPath;
 }
 

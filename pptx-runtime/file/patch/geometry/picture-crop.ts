@@ -8,12 +8,15 @@ function cropSide(fraction = 0): number | undefined {
   return fromFraction(clamp(fraction, 0, 1)) || undefined;
 }
 
-/** Replaces a picture's crop, which has the fraction that is cut off at each side. Null removes it. */
+/** The crop of an image, with the fraction that is cut off at each side. */
+export function srcRectXml(crop: Partial<Sides>): string {
+  return xmlTag("a:srcRect", { l: cropSide(crop.l), t: cropSide(crop.t), r: cropSide(crop.r), b: cropSide(crop.b) });
+}
+
+/** Replaces a picture's crop. Null removes it. */
 export function patchPictureSrcRect(xml: string, crop: Partial<Sides> | null): string {
   return rewriteElement(xml, "p:blipFill", (blipFill) => {
     const uncropped = removeChildren(blipFill, ["a:srcRect"]);
-    if (!crop) return uncropped;
-    const sides = { l: cropSide(crop.l), t: cropSide(crop.t), r: cropSide(crop.r), b: cropSide(crop.b) };
-    return insertChildAfter(uncropped, ["a:blip"], xmlTag("a:srcRect", sides));
+    return crop ? insertChildAfter(uncropped, ["a:blip"], srcRectXml(crop)) : uncropped;
   });
 }

@@ -1,14 +1,28 @@
 /** Writes a slide's own background, which is in the XML before its elements. */
-import { findElement, findStartTag, insertAt, replaceSpan, rewriteElement } from "../../../../ooxml/index.ts";
+import type { Sides } from "../../../../ooxml/drawing/portable.ts";
+import {
+  findElement,
+  findStartTag,
+  insertAt,
+  insertChildAfter,
+  replaceSpan,
+  rewriteElement,
+} from "../../../../ooxml/index.ts";
+import { srcRectXml } from "../geometry/picture-crop.ts";
 import { buildFillXml, imageFillXml } from "../paint/fill.ts";
 import type { GradientPatch } from "../paint/gradient.ts";
 
-/** A colour, a gradient, or the slide's relationship to an image, which is stretched unless `tile` is set. */
-export type BackgroundPatch = string | GradientPatch | { readonly imageRid: string; readonly tile?: boolean };
+/**
+ * A colour, a gradient, or the slide's relationship to an image, which is stretched unless `tile` is set. `srcRect` has the
+ * parts to crop before that, in fractions of the image.
+ */
+export type BackgroundPatch =
+  string | GradientPatch | { readonly imageRid: string; readonly tile?: boolean; readonly srcRect?: Sides | undefined };
 
 function backgroundFillXml(fill: BackgroundPatch): string {
   if (typeof fill === "string" || !("imageRid" in fill)) return buildFillXml(fill);
-  return imageFillXml(fill.imageRid, fill.tile);
+  const image = imageFillXml(fill.imageRid, fill.tile);
+  return fill.srcRect ? insertChildAfter(image, ["a:blip"], srcRectXml(fill.srcRect)) : image;
 }
 
 export function patchSlideBackgroundXml(prefix: string, fill: BackgroundPatch): string {

@@ -114,7 +114,7 @@ function readBytes(op: OpRecord): Uint8Array {
   throw needs(op, '"bytes": non-empty image/media bytes');
 }
 
-function optionalSrcRect({ op, srcRect }: OpRecord): Sides | undefined {
+export function optionalSrcRect({ op, srcRect }: OpRecord): Sides | undefined {
   if (srcRect === undefined) return undefined;
   if (!isRecord(srcRect)) throw new GuidedError(`op "${op}" srcRect must be fractions {l,t,r,b}.`);
   const fraction = (side: keyof Sides) => {

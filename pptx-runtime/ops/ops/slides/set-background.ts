@@ -1,4 +1,5 @@
 /** Sets a slide's background. Shapes that serve as one get the same fill, since they would hide it. */
+import type { Sides } from "../../../../ooxml/drawing/portable.ts";
 import { ANGLE_UNITS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type GradientPatch,
@@ -19,13 +20,14 @@ import { imageSourceOf, isFiniteNumber } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
+import { optionalSrcRect } from "../insert/insert-ops.ts";
 
 /** The share of the page that a backdrop may leave bare on each side. */
 const BACKDROP_MARGIN = 0.05;
 
 type Background =
   | { kind: "solid" | "gradient"; fill: string | GradientPatch }
-  | { kind: "image"; source: ImageSource; tile: boolean }
+  | { kind: "image"; source: ImageSource; tile: boolean; crop: Sides | undefined }
   | { kind: "reset" }
   | { kind: "graphics"; hidden: boolean };
 
@@ -41,7 +43,7 @@ export const setBackgroundOp = defineOp({
         repaintFullBleedBackdrops(opened, slide, background.fill);
         return { after: { kind: background.kind } };
       case "image": {
-        const mediaPath = setSlideBackgroundImage(opened, slide, background.source, background.tile);
+        const mediaPath = setSlideBackgroundImage(opened, slide, background.source, background.tile, background.crop);
         if (!mediaPath) throw refusal(op, "the image could not be landed");
         repaintFullBleedBackdrops(opened, slide, "none");
         return { after: { kind: "image", mediaPath } };
@@ -65,7 +67,7 @@ function readBackground(op: OpRecord): Background {
     case "gradient":
       return { kind, fill: readGradient(op) };
     case "image":
-      return { kind, source: readImageSource(op), tile: op.tile === true };
+      return { kind, source: readImageSource(op), tile: op.tile === true, crop: optionalSrcRect(op) };
     case "reset":
       return { kind };
     case "graphics":
