@@ -153,3 +153,85 @@ test("a row that is a group stays one with its new entry", async () => {
   const members = infos.filter(({ groupId }) => groupId === whole?.id);
   expect(textsIn(members).toSorted()).toEqual(["1", "2", "3", "4", "Learn", "Plan", "Sell", "Try"]);
 });
+
+/** Questions with their answers right below them. */
+const questions = [0, 1, 2].flatMap((at) => [
+  text(10 + 10 * at, [80, 145 + 168 * at, 1120, 58], `${NAMES[at]}?`, { fill: "F59F00" }),
+  text(11 + 10 * at, [80, 203 + 168 * at, 1120, 82], WORDS[at]!, { fill: "FFF3E0" }),
+]);
+/** Numbers with a heading and a text, and a line below each. */
+const numbered = [0, 1, 2].flatMap((at) => [
+  text(10 + 10 * at, [58, 158 + 158 * at, 125, 96], `0${at + 1}`, { px: 48 }),
+  text(11 + 10 * at, [192, 163 + 158 * at, 960, 48], NAMES[at]!, { px: 27 }),
+  text(12 + 10 * at, [192, 216 + 158 * at, 960, 48], WORDS[at]!, { px: 20 }),
+  line(13 + 10 * at, [58, 288 + 158 * at, 1162, 0]),
+]);
+const placing = (id: number, [x, y, cx, cy]: Box) => ({
+  ...{ op: "setTransform", target: { slide: "s_1", el: `e_${id}` }, box: { x, y, cx, cy } },
+});
+
+test("questions and answers become smaller together when there is no room for another pair", async () => {
+  const pair = [added("rect", [80, 649, 1120, 58], "Learn?"), added("rect", [80, 707, 1120, 82], "Ask again")];
+  const infos = (await edited(questions, pair)).toSorted((a, b) => a.y - b.y);
+  expect(textsIn(infos)).toEqual(
+    [0, 1, 2].flatMap((at) => [`${NAMES[at]}?`, WORDS[at]!]).concat("Learn?", "Ask again"),
+  );
+  for (const [at, info] of infos.slice(1).entries()) expect(info.y).toBeGreaterThan(infos[at]!.y + infos[at]!.h - 1);
+});
+
+test("the lines of a numbered list stay between its entries when there is no room for another one", async () => {
+  const entry = [
+    added("textbox", [58, 632, 125, 96], "04"),
+    added("textbox", [192, 637, 960, 48], "Learn"),
+    added("textbox", [192, 690, 960, 48], "Ask again"),
+    added("line", [58, 762, 1162, 0]),
+  ];
+  const infos = await edited(numbered, entry);
+  const lines = infos.filter((info) => !info.text).map(({ y }) => y);
+  const headings = ["Plan", "Try", "Sell", "Learn"].map((name) => infos.find((info) => info.text === name)!);
+  expect(lines).toHaveLength(4);
+  expect(areEven(lines)).toBe(true);
+  for (const [at, { y }] of headings.slice(1).entries()) expect(y - lines[at]!).toBeGreaterThan(10);
+});
+
+test.each([
+  [
+    "questions and answers",
+    questions,
+    [0, 1, 2, 3].flatMap((at): Box[] => [
+      [80, 140 + 130 * at, 1120, 48],
+      [80, 188 + 130 * at, 1120, 66],
+    ]),
+    ["rect", "rect"],
+  ],
+  [
+    "a numbered list",
+    numbered,
+    [0, 1, 2, 3].flatMap((at): Box[] => [
+      [58, 150 + 124 * at, 125, 96],
+      [192, 155 + 124 * at, 960, 48],
+      [192, 200 + 124 * at, 960, 39],
+      [58, 262 + 124 * at, 1162, 0],
+    ]),
+    ["textbox", "textbox", "textbox", "line"],
+  ],
+])("%s stay where an agent has put all of them", async (_, shapes, boxes, kinds) => {
+  const count = kinds.length;
+  const moves = boxes.slice(0, -count).map((box, at) => placing(10 + 10 * Math.floor(at / count) + (at % count), box));
+  const words = ["04", "Learn", "Ask again"].slice(-kinds.filter((kind) => kind !== "line").length);
+  const additions = boxes.slice(-count).map((box, at) => added(kinds[at]!, box, ...(words[at] ? [words[at]] : [])));
+  const infos = await edited(shapes, [...moves, ...additions]);
+  const placesOf = (all: readonly (readonly number[])[]) => all.map((box) => box.map(Math.round).join()).toSorted();
+  expect(placesOf(infos.map(({ x, y, w, h }) => [x, y, w, h]))).toEqual(placesOf(boxes));
+});
+
+test("the line from which departments hang ends at the outer ones after one is deleted", async () => {
+  const hanging = [0, 1, 2, 3].flatMap((at) => [
+    text(10 + at, [77 + 293 * at, 307, 250, 86], NAMES[at]!, { fill: "DBEAFE" }),
+    line(20 + at, [202 + 293 * at, 259, 0, 48]),
+  ]);
+  const infos = await edited([manager, ...hanging, line(30, [202, 259, 879, 0])], gone(12, 22));
+  const [bar, ...others] = infos.filter((info) => !info.text).toSorted((a, b) => b.w - a.w);
+  const ends = others.map(({ x }) => x);
+  expect([bar!.x, bar!.x + bar!.w].map(Math.round)).toEqual([Math.min(...ends), Math.max(...ends)].map(Math.round));
+});

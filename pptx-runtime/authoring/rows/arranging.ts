@@ -18,8 +18,8 @@ import { hasColorsByTurns, lookOf } from "./colors.ts";
 import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
 import type { Entry, NewRow } from "./layout.ts";
 import { evenPlaces, type Places } from "./places.ts";
-import { elementsIn, type Row } from "./row.ts";
-import { turned } from "./series.ts";
+import { elementsIn, partsOf, type Row } from "./row.ts";
+import { type Part, turned } from "./series.ts";
 
 /** The minimum distance between the middles of two entries, relative to their width. */
 const APART = 0.6;
@@ -32,6 +32,9 @@ const GAP_PX = 16;
 /** The same for words of the template, which are small and have margins of their own. */
 const TEXT_GAP_PX = 8;
 
+/** The box of an element before and after the batch. */
+type Pair = [before: PxRect, now: PxRect];
+
 /** An entry in the place where it is after the batch, before the row is evened out. */
 interface Standing {
   readonly line: number;
@@ -41,13 +44,17 @@ interface Standing {
   readonly drawn?: readonly Drawn[];
 }
 
-/** The places of the entries that the row keeps, and of those that the agent has `added`. */
+/**
+ * The places of the entries that the row keeps, and of those that the agent has `added`. If they have `toStay`, they are
+ * only spaced evenly where the new ones would lie on others.
+ */
 export function placed(
   row: Row,
   left: readonly number[],
   added: readonly (readonly Drawn[])[],
   batch: Batch,
   area: PxRect,
+  toStay = false,
 ): Omit<NewRow, "numbers"> {
   // What is drawn on an entry comes before it.
   const drawnOrder = [
@@ -60,9 +67,10 @@ export function placed(
   );
   const room = roomFor(row, entries.length, turned(area, row.axis), batch);
   const areMoved = left.some((at) => isMoved(row, at, batch));
-  const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved;
+  const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved || toStay;
   const isInOrder = standing.every((own, at) => own === drawnOrder[at]);
-  const asSent = isChosen && isInOrder ? placesAsSent(row, entries, standing, batch, room) : undefined;
+  const asSent =
+    isChosen && isInOrder ? placesAsSent(row, entries, standing, batch, toStay ? undefined : room) : undefined;
   const isBelow = standing.some(({ line }) => line > lineOf(row, row.entries.length - 1));
   const places = asSent
     ? { places: asSent, columns: row.lineDistance > 0 ? row.columns : entries.length }
@@ -139,6 +147,27 @@ function lowestEnd({ axis }: Row, bounds: PxRect, infos: readonly NodeInfo[], he
   );
 }
 
+/** Where a column may begin: at the page's margin, or below what stands above it. */
+function highestStart(row: Row, { page, infos }: Batch): number {
+  const bounds = unionRect(row.entries);
+  const own = new Set(elementsIn(row));
+  const above = infos
+    .filter((info) => !info.inGroup && !own.has(info))
+    .map((info) => turned(roomOf(info), row.axis))
+    .filter((box) => bounds && rightOf(box) <= bounds.x && box.y < bottomOf(bounds) && bottomOf(box) > bounds.y);
+  return maxOf(
+    above.map((box) => rightOf(box) + TEXT_GAP_PX),
+    MARGIN * page.heightPx,
+  );
+}
+
+/** The visible box of an element along the row, after the batch. */
+function seenNow({ info, box }: Part, { axis }: Row, batch: Batch): PxRect {
+  const [before, now] = [roomOf(info), boxNow(info, batch)].map((each) => turned(each, axis)) as Pair;
+  const [x, y] = [box.x + now.x - before.x, box.y + now.y - before.y];
+  return { x, y, w: box.w + now.w - before.w, h: box.h + now.h - before.h };
+}
+
 function isMoved(row: Row, at: number, { moved }: Batch): boolean {
   const main = row.slots[0][at];
   return main !== undefined && moved.has(main.info);
@@ -166,25 +195,32 @@ function modelFor(row: Row, left: readonly number[], index: number, { middle, dr
 /**
  * The boxes of the entries where the agent has put them. Undefined if these would lie on each other or at the page's
  * edge, or if the row would be uneven and the agent hasn't moved the others. A grid is only left to agents that do so.
+ * Without a `room`, the entries only have to be apart.
  */
 function placesAsSent(
   row: Row,
   entries: readonly Entry[],
   standing: readonly Standing[],
   batch: Batch,
-  room: PxRect,
+  room: PxRect | undefined,
 ): PxRect[] | undefined {
   // Agents move an entry along the row, and leave it on its side.
   if (row.alternates && entries.some(({ at, drawn }, index) => !drawn && (index - at) % 2 !== 0)) return undefined;
   const areMoved = entries.some(({ at, drawn }) => !drawn && isMoved(row, at, batch));
+  // An agent that makes room may also move the parts of an entry closer together.
+  const extents = entries.map(({ at }, index) => {
+    const own = unionRect(partsOf(row, at).map((part) => seenNow(part, row, batch)));
+    const x = (own?.x ?? 0) + (standing[index]?.middle ?? 0) - middleNow(row, at, batch);
+    return { start: x, end: x + (own?.w ?? 0) };
+  });
   const places = entries.map(({ at }, index) => {
     const { line = 0, middle = 0 } = standing[index] ?? {};
     const [whole, main] = [row.entries[at], row.slots[0][at]];
     if (!whole || !main) return { x: middle, y: 0, w: 0, h: 0 };
-    const now = turned(boxNow(main.info, batch), row.axis);
-    const w = whole.w + now.w - main.box.w;
-    const x = middle - now.w / 2 + whole.x - main.box.x;
-    const y = whole.y + now.y - main.box.y + (line - lineOf(row, at)) * row.lineDistance;
+    const [before, now] = [roomOf(main.info), boxNow(main.info, batch)].map((box) => turned(box, row.axis)) as Pair;
+    const w = whole.w + now.w - before.w;
+    const x = middle - now.w / 2 + whole.x - before.x;
+    const y = whole.y + now.y - before.y + (line - lineOf(row, at)) * row.lineDistance;
     return { x, w, y, h: whole.h };
   });
   if (row.lineDistance > 0) return areMoved ? places : undefined;
@@ -192,9 +228,12 @@ function placesAsSent(
   const distances = neighbours(standing).map(([one, next]) => next.middle - one.middle);
   const areEven = Math.min(...distances) >= (1 - UNEVEN) * Math.max(...distances);
   const areApart = distances.every((distance, at) => distance >= APART * (places[at]?.w ?? 0));
+  if (!room) return areApart ? places : undefined;
   // Below the content area, there may be a footer.
-  const margin = row.axis.isColumn ? Number.POSITIVE_INFINITY : MARGIN * batch.page.widthPx;
-  const [start, end] = [Math.min(room.x, margin), Math.max(rightOf(room), batch.page.widthPx - margin)];
-  const areInRoom = places.every((place) => place.x >= start && rightOf(place) <= end);
+  const { isColumn } = row.axis;
+  const margin = MARGIN * batch.page.widthPx;
+  const start = Math.min(room.x, isColumn ? highestStart(row, batch) : margin);
+  const end = isColumn ? rightOf(room) : Math.max(rightOf(room), batch.page.widthPx - margin);
+  const areInRoom = extents.every((own) => own.start >= start && own.end <= end);
   return areApart && areInRoom && (areEven || areMoved) ? places : undefined;
 }

@@ -17,16 +17,28 @@ import { withDeletedEarlier } from "./deleted-earlier.ts";
 import { gradedSlot } from "./grades.ts";
 import { replacedIcons } from "./icons.ts";
 import { drawnEntries, leavesOf } from "./joining.ts";
-import { deletion, elementsOf, keptTexts, movedEntries, renumbered, spanChanges } from "./layout.ts";
+import {
+  deletion,
+  elementsOf,
+  isSame,
+  keptTexts,
+  movedEntries,
+  type NewRow,
+  renumbered,
+  spanChanges,
+} from "./layout.ts";
 import { followingLinks, linkChanges, movedRows } from "./links.ts";
 import { type EntryNumbers, entryNumbers } from "./numbers.ts";
 import { partsOf, type Row, rowsOn } from "./row.ts";
 import { hasWords, type Part, turned } from "./series.ts";
 import { inCards, onOneLine } from "./sizes.ts";
+import { type ValuedRow, withValues } from "./values.ts";
 import { changesInGroup } from "./whole-groups.ts";
 
 /** The largest width of a panel for a single entry, relative to the distance between two. */
 const WIDE = 1.15;
+const STAYED =
+  "The other entries of the row stayed where they were, since it isn't clear which elements around them would have to move with them. Move each entry with everything that belongs to it, if the row should be even.";
 
 export interface RowChanges {
   /** What the agent's ops become. Those that are missing stay as they were sent. */
@@ -60,7 +72,7 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
   // An entry that lacks elements may look like the neighbour of a row that has them all.
   const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];
   const joined = new Set<OpRecord>();
-  const changes = separateRows(rows).flatMap((row) => {
+  const changes = withoutValues(separateRows(rows).map(withValues)).flatMap((row) => {
     const change = (completed ? undefined : changesOf(row, batch, area)) ?? sentLinks(row, batch);
     const drawn = [...(change?.ops.keys() ?? [])];
     // What is drawn beside a row and below a column continues only one of them.
@@ -128,6 +140,25 @@ function separateRows(rows: readonly Row[]): Row[] {
   });
 }
 
+/**
+ * Leaves out rows that are only what differs in one entry of another row, such as its bars. Where these look like a part of
+ * an entry as well, such as a bar that is as long as a month, they aren't deleted with it.
+ */
+function withoutValues(rows: readonly ValuedRow[]): ValuedRow[] {
+  const separate = rows.filter((row) => {
+    const own = row.slots.flatMap((slot) => slot.flatMap((part) => part?.info ?? []));
+    const isEntry = ({ values, entries }: ValuedRow) =>
+      own.every((info) => values.has(info)) &&
+      new Set(own.map((info) => values.get(info))).size === 1 &&
+      (entries.length > row.entries.length || !own.some(hasWords));
+    return !rows.some((other) => other !== row && isEntry(other));
+  });
+  return separate.map((row) => {
+    const shared = row.extras.filter(([, { info }]) => separate.some(({ values }) => values.has(info)));
+    return { ...row, values: new Map([...row.values, ...shared.map(([at, { info }]) => [info, at] as const)]) };
+  });
+}
+
 /** What an agent draws between two entries that have a link takes its place. */
 function sentLinks(row: Row, batch: Batch): RowChanges | undefined {
   if (row.isDoubtful || row.links.length === 0) return undefined;
@@ -145,7 +176,7 @@ function sentLinks(row: Row, batch: Batch): RowChanges | undefined {
   return ops.size > 0 ? { ops, making: [], shaping, notices: [] } : undefined;
 }
 
-function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined {
+function changesOf(row: ValuedRow, batch: Batch, area: PxRect): RowChanges | undefined {
   if (row.isDoubtful) return undefined;
   const numbers = numbersOf(row, batch);
   const gone = goneEntries(row, batch, numbers);
@@ -158,7 +189,10 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
     others.some(([, box]) => centreInside(turned(box, row.axis), row.entries[at] ?? box));
   // A chart, for example, may take the place of an entry.
   if (gone.some(isReplaced) || isOtherwise(row, gone, left, batch)) return undefined;
-  const leftovers = gone.flatMap((at) => elementsOf(row, at)).filter(({ info }) => !batch.deleted.has(info));
+  const isLeft = ({ info }: Part) => !batch.deleted.has(info);
+  const [values, leftovers] = [true, false].map((isValue) =>
+    gone.flatMap((at) => elementsOf(row, at)).filter((part) => isLeft(part) && row.values.has(part.info) === isValue),
+  ) as [Part[], Part[]];
   const deletions = leftovers.map(({ info }) => deletion(info, batch));
   const noticesOn = (infos: readonly NodeInfo[]) =>
     infos.length > 0 ? [`What belonged to a deleted entry went with it: ${infos.map(({ id }) => id).join(", ")}.`] : [];
@@ -172,7 +206,15 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
       notices: noticesOn(leftovers.map(({ info }) => info)),
     };
   }
-  const next = { ...placed(row, left, added, batch, area), numbers };
+  const spaced = { ...placed(row, left, added, batch, area), numbers };
+  // The bars that an agent draws for a new entry, or leaves of a deleted one, wouldn't move with the others.
+  const isUnclear =
+    values.length > 0 ||
+    row.unclear.some((info) => !batch.deleted.has(info) && !batch.moved.has(info)) ||
+    (row.values.size > 0 && added.length > 0 && others.length > 0);
+  const mustStay = isUnclear && hasMoved(spaced);
+  const next = mustStay && gone.length === 0 ? { ...placed(row, left, added, batch, area, true), numbers } : spaced;
+  if (mustStay && !next.isAsSent) return { ops: new Map(), making: [], shaping: [], notices: [STAYED] };
   const copyAt = new Map(
     next.entries.flatMap(({ drawn }, index) => (drawn ? [[index, copyOf(next, drawn, index)] as const] : [])),
   );
@@ -202,9 +244,20 @@ function changesOf(row: Row, batch: Batch, area: PxRect): RowChanges | undefined
         ...leftovers.map(({ info }) => info),
         ...(gone.length > 0 ? [...links.gone, ...branches.gone] : []),
       ]),
-      ...(next.isAsSent ? [] : ["The entries of the row were spaced evenly."]),
+      ...(mustStay ? [STAYED] : next.isAsSent ? [] : ["The entries of the row were spaced evenly."]),
     ],
   };
+}
+
+/** Whether entries that the row keeps get another place without the agent having moved them. */
+function hasMoved({ row, entries, places, isAsSent }: NewRow): boolean {
+  return (
+    !isAsSent &&
+    entries.some(({ at, drawn }, index) => {
+      const [from, to] = [row.entries[at], places[index]];
+      return !drawn && from && to && !isSame(from, to);
+    })
+  );
 }
 
 export function numbersOf(row: Row, batch: Batch): EntryNumbers | undefined {

@@ -1,7 +1,8 @@
 /** Builds a new entry of a row as a copy of one that is there, with the agent's words. */
 import { groupBy } from "../../../shared/index.ts";
-import { areaOf, bestBy, centreInside, hasText, type NodeInfo } from "../../analysis/index.ts";
+import { areaOf, bestBy, centreInside, hasText, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, runsOf, textOf } from "../drawn/sent-texts.ts";
 import { copying, membersOf, offsetOf, placing } from "./batch.ts";
@@ -159,9 +160,16 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
         .includes(`"COLOR":"${color.toUpperCase()}"`),
     );
 
+  const nodes = nodeIndex(page);
+  /** A shape with a gradient has no single colour, but gets the one that was sent for it. */
+  const isPainted = ({ id, fill }: NodeInfo) => {
+    const node = nodes.get(id);
+    return fill !== undefined || (node !== undefined && isShapeNode(node) && node.fill.kind === "gradient");
+  };
+
   /** A colour that the agent has chosen, and that the copied entry doesn't have. */
   const inSentColor = ({ op: { fill }, role }: Drawn): OpRecord[] => {
-    const grounds = leaves.filter(({ info, part }) => info.fill && (copied.includes(part) || makers.has(part)));
+    const grounds = leaves.filter(({ info, part }) => isPainted(info) && (copied.includes(part) || makers.has(part)));
     // If the entries differ in the colour of a part, such as that of their headings, this is the one that is meant.
     const isOwn = ({ info, role: its }: Leaf) =>
       others.some((leaf) => leaf.role === its && leaf.info.fill !== info.fill);

@@ -7,7 +7,7 @@ import { cropping, keepsProportions } from "./filling-pictures.ts";
 import { gradedSlot, inOutline } from "./grades.ts";
 import { type Drawn, type Leaf, leavesOf, lineOf, middleNow } from "./joining.ts";
 import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
-import { type Places, placeBeside } from "./places.ts";
+import { type Places, placeBeside, scaledIn, wouldCover } from "./places.ts";
 import { partsOf, type Row } from "./row.ts";
 import { hasWords, isNear, middleOf, type Part, turned } from "./series.ts";
 import type { EntryText } from "./sizes.ts";
@@ -73,16 +73,40 @@ function placedBox(next: NewRow, part: Part, info: NodeInfo, index: number): PxR
   }
   const own = isAsSent ? batch.moved.get(info) : undefined;
   if (own) return turned(own, row.axis);
+  const along = turned(roomOf(info), row.axis);
+  if (place.w < from.w && !keepsProportions(info, batch) && wouldCover(partsOf(row, at), from, place)) {
+    const box = scaledIn(along, from, place);
+    return { ...box, y: box.y + place.y - from.y };
+  }
+  const isFixed = keepsProportions(info, batch) || standsForPicture(row, part, batch);
   const icons = (hasText(info) || isPicture(info, batch)) && !row.axis.isColumn ? leavesOf(row, at, batch) : [];
-  const box = placeBeside(
-    turned(roomOf(info), row.axis),
+  const placed = placeBeside(
+    along,
     icons.filter((leaf) => keepsProportions(leaf.info, batch)).map((leaf) => turned(roomOf(leaf.info), row.axis)),
     from,
     place,
-    keepsProportions(info, batch),
+    isFixed,
   );
+  const lead = isFixed && !row.axis.isColumn ? textInLine(row, along, at, batch) : undefined;
+  const box = lead ? { ...placed, x: placeBeside(lead, [], from, place, false).x } : placed;
   if (row.rise !== 0) return onStep(row, part, at, box, place.y - from.y);
   return { ...box, y: box.y + place.y - from.y + (isAsSent ? 0 : turnOf(row, part, at, index)) };
+}
+
+/** Whether a shape is where the other entries have a picture that keeps its proportions, such as a circle with initials. */
+function standsForPicture({ slots }: Row, part: Part, batch: Batch): boolean {
+  const slot = slots.find((each) => each.includes(part)) ?? [];
+  return slot.some((peer) => peer?.info.type === "picture" && keepsProportions(peer.info, batch));
+}
+
+/** The text of an entry that begins where a picture above or below it does. */
+function textInLine(row: Row, picture: PxRect, at: number, batch: Batch): PxRect | undefined {
+  return leavesOf(row, at, batch)
+    .filter(({ info }) => hasWords(info) && !info.fill && info.align !== "center")
+    .map(({ info }) => turned(roomOf(info), row.axis))
+    .find(
+      (box) => Math.abs(box.x - picture.x) <= SAME_PX && (box.y >= bottomOf(picture) || bottomOf(box) <= picture.y),
+    );
 }
 
 /** The box along the row that an element would have in the place where the agent has drawn its new entry. */

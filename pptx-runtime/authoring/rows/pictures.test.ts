@@ -150,3 +150,26 @@ test.each([
   expect(pictures[0]!.w).toBeLessThan(370);
   for (const info of pictures) expect(stretchOf(info, page!)).toBeCloseTo(width / 110, 1);
 });
+
+test.each([
+  ["as wide as its text", [0, 360, 184]],
+  ["narrower than its text", [0, 200, 184]],
+])("what stands for a missing photo, and the others, begin where their names do: %s", async (_, [inset, w, h]) => {
+  const columns = [0, 1, 2].flatMap((at) => {
+    const x = 90 + 380 * at;
+    const photo = [x + inset!, 154, w!, h!] as const;
+    return [
+      at < 2 ? picture(10 + 10 * at, [...photo]) : text(30, [...photo], "No photo yet", { fill: "F4F1EA" }),
+      text(11 + 10 * at, [x, 447, 360, 48], ["Ada", "Bo", "Cy"][at]!, { px: 24 }),
+    ];
+  });
+  const { agent, snapshot } = await agentOn(buildDeck(deckOf([columns])));
+  await agent.call("apply_ops", {
+    ops: [20, 21].map((id) => ({ op: "deleteElement", target: { ...target, el: `e_${id}` } })),
+  });
+  const boxOf = (id: number) => collectNodeInfos(snapshot().slides[0]!).find((info) => info.id === `e_${id}`)!;
+  for (const id of [10, 30]) {
+    expect(boxOf(id).x).toBeCloseTo(boxOf(id + 1).x, 0);
+    expect([boxOf(id).w, boxOf(id).h].map(Math.round)).toEqual([w, h]);
+  }
+});

@@ -1,10 +1,10 @@
 /** Computes where the entries of a row go, and the elements of an entry whose size changes. */
 import { maxOf, minOf } from "../../../shared/index.ts";
-import { bottomOf, centreInside, median, rightOf, unionRect } from "../../analysis/index.ts";
+import { bestBy, bottomOf, centreInside, intersectionArea, median, rightOf, unionRect } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
 import { isCard } from "../drawn/free-place.ts";
 import type { Row } from "./row.ts";
-import { middleOf } from "./series.ts";
+import { kindOf, middleOf, type Part } from "./series.ts";
 import { columnOf } from "./ways.ts";
 
 /** In px: how far a row may be from the middle of the content area and still count as centred. */
@@ -73,7 +73,10 @@ function inLine(
     // Texts need their height, so the gaps become smaller first. The frames of texts have margins, but cards stay apart.
     const space = Math.min(gap, (end - bounds.x - count * w) / Math.max(1, count - 1));
     const isOnCards = slots[0].some((main) => main && isCard(main.info) && main.box.w >= SPANNING * w);
-    return space >= (isOnCards ? CLOSER * gap : -OVERLAP * w)
+    const ofFirst = slots.flatMap((slot) => slot[0] ?? []);
+    const edges = [bestBy(ofFirst, ({ box }) => -box.x), bestBy(ofFirst, ({ box }) => rightOf(box))];
+    const hasEdge = isOnCards || edges.some((part) => part && kindOf(part.info) !== "text");
+    return space >= (hasEdge ? CLOSER * gap : -OVERLAP * w)
       ? spread({ ...bounds, w: count * (w + space) - space }, count, w, space)
       : spread({ ...bounds, w: end - bounds.x }, count, w, gap);
   }
@@ -114,6 +117,24 @@ export function placeIn(part: PxRect, from: PxRect, to: PxRect, isPicture = fals
         ? to.x + by * before
         : rightOf(to) - by * after - w;
   return { x, w, y: part.y + (part.h - h) / 2, h };
+}
+
+/** Whether elements that lie beside each other in an entry would cover each other in a smaller one. */
+export function wouldCover(parts: readonly Part[], from: PxRect, to: PxRect): boolean {
+  const edged = parts
+    .filter(({ info }) => kindOf(info) !== "text")
+    .map(({ box }) => ({ box, now: placeIn(box, from, to) }));
+  return edged.some((one, at) =>
+    edged
+      .slice(at + 1)
+      .some((other) => intersectionArea(one.box, other.box) === 0 && intersectionArea(one.now, other.now) > 0),
+  );
+}
+
+/** The box of an element that becomes as much smaller as its entry. */
+export function scaledIn(part: PxRect, from: PxRect, to: PxRect): PxRect {
+  const by = to.w / from.w;
+  return { ...part, x: to.x + by * (part.x - from.x), w: by * part.w };
 }
 
 /** The same for a text or picture that keeps its distance to the icons at its sides, since these don't become narrower. */

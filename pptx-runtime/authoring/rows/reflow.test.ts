@@ -108,3 +108,16 @@ test.each([
   const infos = await evenedOut([...steps, ...arrows], ids);
   expect(infos.slice(0, 5).map(({ x, y }) => [Math.round(x), Math.round(y)])).toEqual(corners);
 });
+
+test("the columns of a drawn chart close a gap together with their labels", async () => {
+  const columns = [0, 1, 3, 4].flatMap((at) => [
+    text(2 + at, [80 + 220 * at, 560, 200, 40], "Plan"),
+    panel(12 + at, [140 + 220 * at, 550 - 70 * (1 + ((3 * at) % 5)), 80, 70 * (1 + ((3 * at) % 5))], "E07A1F"),
+  ]);
+  const infos = await evenedOut(columns, ["e_2", "e_3", "e_5", "e_6"]);
+  const middles = infos.map(({ x, w }) => x + w / 2);
+  const [first, , second] = middles;
+  for (const [at, middle] of middles.entries())
+    expect(Math.abs(middle - first! - Math.floor(at / 2) * (second! - first!))).toBeLessThan(2);
+  expect(infos.filter(({ fill }) => fill).map(({ h }) => Math.round(h))).toEqual([70, 280, 350, 210]);
+});

@@ -29,6 +29,7 @@ import { allParts, type Row, rowOf, rowsOn, sizeOf } from "./row.ts";
 import { middleOf, type Part, partsOn, type Series, turned } from "./series.ts";
 import { onOneLine } from "./sizes.ts";
 import { turningSeries } from "./turning.ts";
+import { withValues } from "./values.ts";
 import { columnOf } from "./ways.ts";
 
 /** The minimum ratio between the sizes of a row's cards. Larger differences are intentional. */
@@ -91,7 +92,7 @@ function hasLostPlace(row: Row, batch: Batch, area: PxRect): boolean {
 export function unevenRowOps({ slide, slideIndex }: PageAt): OpRecord[] {
   const batch = { ...batchOf([], slide), slide: slideIndex };
   const row = bestBy(unevenRows(batch).filter(consistsOfCards), sizeOf);
-  return row ? evenedOut(row, batch) : [];
+  return row && withValues(row).unclear.length === 0 ? evenedOut(row, batch) : [];
 }
 
 function sharesElements({ slots: [mains] }: Row, { slots }: Row): boolean {
@@ -182,7 +183,12 @@ function cellsOf(boxes: readonly PxRect[]) {
   return { xs, cells: ys.flatMap((y) => xs.map((x) => ({ x, y }))) };
 }
 
-function evenedOut(row: Row, batch: Batch, area?: PxRect): OpRecord[] {
+function evenedOut(given: Row, batch: Batch, area?: PxRect): OpRecord[] {
+  const row = withValues(given);
+  if (row.unclear.length > 0)
+    throw new GuidedError(
+      `it isn't clear with which entry these elements would have to move: ${row.unclear.map(({ id }) => id).join(", ")}. Move each entry with everything that belongs to it.`,
+    );
   const entries = row.entries.map((_, at) => ({ at }));
   const numbers = numbersOf(row, batch);
   const next: NewRow = { row, batch, entries, isAsSent: false, numbers, ...placesOf(row, batch, area) };

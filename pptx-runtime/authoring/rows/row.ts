@@ -43,6 +43,8 @@ const BETWEEN = 0.2;
 
 /** How much the distances of two rows differ, relative to them. */
 const OTHER_DISTANCE = 0.15;
+/** In px: how thick a line may be that belongs to a whole row, and how far it may end from that. */
+const TOUCHING_PX = 2;
 /** How much of an element lies on its entry, relative to its size. Badges stick out at an edge. */
 const ATTACHED = 0.25;
 
@@ -78,6 +80,8 @@ export interface Row {
   readonly spans: readonly Part[];
   /** The main elements of other rows that are like this one. */
   readonly peers: readonly PxRect[];
+  /** All elements of the page that may belong to a row. */
+  readonly around: readonly Part[];
 }
 
 /**
@@ -206,6 +210,7 @@ export function rowOf({ mains, columns, turns = false }: Series, parts: readonly
     total: totalOf(links, mains.length),
     spans,
     peers: others.map(({ box }) => box),
+    around: parts,
     isDoubtful,
   };
 }
@@ -255,9 +260,12 @@ function isByTurns(slot: Slot): boolean {
   );
 }
 
-/** Whether a line without a height lies on a box. */
+/** Whether a line lies on a box or touches it, such as one from which the entries hang. */
 function crosses({ x, y, w, h }: PxRect, box: PxRect): boolean {
-  return h === 0 && y > box.y && y < bottomOf(box) && x < rightOf(box) && x + w > box.x;
+  const isLine = h <= TOUCHING_PX;
+  return (
+    isLine && y + h >= box.y - TOUCHING_PX && y <= bottomOf(box) + TOUCHING_PX && x < rightOf(box) && x + w > box.x
+  );
 }
 
 /** Everything that moves with a row. */

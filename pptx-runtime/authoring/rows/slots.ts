@@ -35,7 +35,33 @@ export function slotsAround({ mains, columns }: Series, near: readonly Part[], d
     if (slot) slot[entry] = part;
     else found.push(mains.map((_, at) => (at === entry ? part : undefined)));
   }
-  return columns === mains.length ? joinedTurns(inStep(found, mains, near), mains) : found;
+  const whole = withStandIns(found, boxes);
+  return columns === mains.length ? joinedTurns(inStep(whole, mains, near), mains) : whole;
+}
+
+/** Adds what stands for an element that an entry lacks, such as a circle with initials in the place of a photo. */
+function withStandIns(slots: readonly Slot[], mains: readonly PxRect[]): Slot[] {
+  const standsFor = (part: Part, at: number, slot: Slot) =>
+    slot.some((peer, other) => {
+      const [from, to] = [mains[other], mains[at]];
+      if (!peer || !from || !to) return false;
+      const place = { ...peer.box, x: peer.box.x + to.x - from.x, y: peer.box.y + to.y - from.y };
+      return (["x", "y", "w", "h"] as const).every((side) => Math.abs(place[side] - part.box[side]) <= SAME_PX);
+    });
+  const taken = new Set<Slot>();
+  const joined = slots.map((slot) => {
+    if (taken.has(slot) || 2 * slot.filter(Boolean).length < mains.length) return slot;
+    return slots.reduce((own, other) => {
+      const isStandIn =
+        other !== slot &&
+        !taken.has(other) &&
+        other.every((part, at) => !part || (!own[at] && standsFor(part, at, slot)));
+      if (!isStandIn) return own;
+      taken.add(other);
+      return own.map((part, at) => part ?? other[at]);
+    }, slot);
+  });
+  return joined.filter((_, at) => !taken.has(slots[at] ?? []));
 }
 
 /**

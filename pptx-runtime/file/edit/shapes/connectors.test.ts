@@ -23,6 +23,19 @@ it.each([
   expect(slide.elements[1]?.transform).toMatchObject(transform);
 });
 
+it("keeps its curve between shapes whose connection sites are unknown", async () => {
+  const curve =
+    '<a:prstGeom prst="curvedConnector3"><a:avLst><a:gd name="adj1" fmla="val 25012"/></a:avLst></a:prstGeom>';
+  const glue = '<a:stCxn id="2" idx="4294967295"/><a:endCxn id="4" idx="-1"/>';
+  const shapes = [
+    shapeXml({ box: [0, 0, 1_000_000, 1_000_000] }),
+    connector(glue).replace("</a:xfrm>", `</a:xfrm>${curve}`),
+    shapeXml({ id: 4, box: [4_000_000, 2_000_000, 1_000_000, 1_000_000] }),
+  ];
+  const { xml } = await editSlide(shapes.join(""), ({ slide, id }) => updateConnectorsForMoved(slide, [id(2)]));
+  expect(xml).toContain(curve);
+});
+
 it("sets, keeps and removes each end's glue in schema order", async () => {
   const glued = TARGET + connector('<a:cxnSpLocks/><a:endCxn id="2" idx="1"/><a:extLst/>');
   const set = await editSlide(glued, ({ slide, id }) =>

@@ -25,28 +25,28 @@ export interface ConnectionPatch {
   readonly end?: ConnectionEnd | null;
 }
 
+/** Where a connector ends on a shape if its site is unknown. */
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
 const WITH_ELBOWS = /^(?:bent|curved)Connector/;
 
-/**
- * The position of a connection site relative to the target's box, without its rotation or flips. An unknown site is in
- * the centre.
- */
-function siteOf(target: SlideElement, idx: number): Point {
+/** The position of a connection site relative to the target's box, without its rotation or flips. */
+function siteOf(target: SlideElement, idx: number): Point | undefined {
   const sites = connectionSitesOf("presetGeometry" in target ? target.presetGeometry : undefined);
-  return sites.find((site) => site.idx === idx) ?? CENTRE;
+  return sites.find((site) => site.idx === idx);
 }
 
 function connectionPoint(target: SlideElement, idx: number): Point {
   const { x, y, cx, cy } = target.transform.offset;
-  const share = siteOf(target, idx);
+  const share = siteOf(target, idx) ?? CENTRE;
   return { x: x + cx * share.x, y: y + cy * share.y };
 }
 
-/** The side on which a site is, or to which it is closest. */
-function sideOf(target: SlideElement, idx: number): Side {
-  const { x, y } = siteOf(target, idx);
+/** The side on which a site is, or to which it is closest. Undefined for an unknown site, which some programs write as -1. */
+function sideOf(target: SlideElement, idx: number): Side | undefined {
+  const site = siteOf(target, idx);
+  if (!site) return undefined;
+  const { x, y } = site;
   const distances: readonly (readonly [Side, number])[] = [
     [0, 1 - x],
     [1, 1 - y],
