@@ -17,20 +17,23 @@ import {
   hasText,
   isVacant,
   latinLength,
+  layoutOf,
   liesWithin,
   likeliestTitle,
   median,
   type NodeInfo,
   nodeIndex,
+  renderedPt,
   rightOf,
   type TemplateLayout,
   tally,
   unionRect,
+  wordsOf,
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { PxRect, RenderNode, RenderSlide, TextLine } from "../../render/index.ts";
 import { acrossPicture, pictureBeside } from "./beside-pictures.ts";
-import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
+import { type DeckFrame, deckFrame, isFigure, isSamePlace, placeholderOf, withoutFrame } from "./page-frame.ts";
 import { columnOf, paintedColumn, tallTitles } from "./side-column.ts";
 import { isTitle, runningTextPlace, TEXT_TYPES } from "./text-places.ts";
 import { usualPlaces } from "./usual-places.ts";
@@ -149,7 +152,7 @@ export function modelPage(
     const [look] = tally(pages.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
     return pages.filter((model) => lookOf(part(model)) === look);
   };
-  const bodyPt = median(models.flatMap(({ body }) => body?.fontSizePt ?? [])) ?? 0;
+  const bodyPt = usualBodyPt(models, slides);
   const isLeft = plainPages.length > 0 && contentPages.some((page) => page.slideIndex === anchor && page.hasPanel);
   const takesAny = onAnyTemplate || isLeft || covers.has(slides[anchor] as RenderSlide);
   const titled = usual(
@@ -165,7 +168,10 @@ export function modelPage(
     body.align !== "center" &&
     (body.fontSizePt ?? 0) >= MIN_BODY_SHARE * bodyPt;
   const withBodies = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
-  const withBody = withBodies.find(({ isNumbered }) => !isNumbered) ?? withBodies[0];
+  // Numbers and bold headings between the points belong to that page's text.
+  const plainBodies = withBodies.filter(({ isNumbered }) => !isNumbered);
+  const startsBold = ({ body, slideIndex }: ModelPage) => beginsBold(slides[slideIndex], body);
+  const withBody = plainBodies.find((page) => !startsBold(page)) ?? plainBodies[0] ?? withBodies[0];
   // If no possible model has running text, the usual looks are those on other pages.
   const written = [models, contentPages].map((pages) => pages.filter(hasRunningText)).find(({ length }) => length > 0);
   const [usualPage] = usual(written ?? [], ({ body }) => body);
@@ -187,6 +193,27 @@ export function modelPage(
   return slide ? inRoomOfPicture(placed, slide) : placed;
 }
 
+/**
+ * The size of most running text, in points. Large figures are left out, since the only text that remains on a page may
+ * be one.
+ */
+function usualBodyPt(pages: readonly ModelPage[], slides: readonly RenderSlide[]): number {
+  const sizes = pages.flatMap(({ body, slideIndex }) => {
+    const slide = slides[slideIndex];
+    const words = slide && body && layoutOf(nodeIndex(slide).get(body.id));
+    const lines = words?.lines.filter(({ runs }) => !isFigure(runs.map(({ text }) => text).join(""))) ?? [];
+    const runs = lines.flatMap((line) => line.runs.filter(({ isBullet }) => !isBullet));
+    const [px] = tally(runs.map(({ fontSizePx, text }) => [fontSizePx, text.trim().length]))[0] ?? [];
+    return slide && px ? Math.round(renderedPt(px, slide.scale)) : [];
+  });
+  return median(sizes) ?? 0;
+}
+
+function beginsBold(slide: RenderSlide | undefined, body: NodeInfo | undefined): boolean {
+  const words = slide && body && layoutOf(nodeIndex(slide).get(body.id));
+  return words !== undefined && wordsOf(words)[0]?.bold === true;
+}
+
 /** The text with most of the words below a page's title, even if it is too narrow for other texts. */
 function mainText({ content }: ModelPage): NodeInfo | undefined {
   const texts = content.filter((info) => isWritten(info) && !info.fill);
@@ -201,10 +228,36 @@ function inRoomOfPicture(page: ModelPage, slide: RenderSlide): ModelPage {
   return { ...page, title: widened(title), ...(body && { body: widened(body) }), isMisplaced: true };
 }
 
-/** The deck's covers. Where most pages have a cover's placeholders, only the first is one. */
+/**
+ * The deck's covers. Where most pages have a cover's placeholders, only the first is one. Where none has them, the
+ * position of the titles shows the covers.
+ */
 export function coversOf(slides: readonly RenderSlide[]): ReadonlySet<RenderSlide> {
   const covers = slides.filter(({ nodes }) => nodes.some((node) => COVER_TYPES.includes(placeholderOf(node) ?? "")));
+  if (covers.length === 0) return new Set(titledLikeFirst(slides));
   return new Set(covers.length > 2 && 2 * covers.length > slides.length ? covers.slice(0, 1) : covers);
+}
+
+/**
+ * The pages whose title has the same position as the first page's, if most titles have another one. The first page may
+ * have no placeholder for its title, while most others do.
+ */
+function titledLikeFirst(slides: readonly RenderSlide[]): RenderSlide[] {
+  const titles = new Map(
+    slides.flatMap((slide) => {
+      const title = slide.nodes.find((node) => !node.decoration && isTitle(placeholderOf(node) ?? ""));
+      return title ? [[slide, title.box] as const] : [];
+    }),
+  );
+  const [first] = slides;
+  if (!first || 2 * titles.size <= slides.length) return [];
+  const titledLike = (place: PxRect) =>
+    [...titles.keys()].filter((slide) => isSamePlace(titles.get(slide) ?? place, place));
+  const place = titles.get(first);
+  if (!place) return [first];
+  const alike = titledLike(place);
+  const most = Math.max(...[...titles.values()].map((title) => titledLike(title).length));
+  return 2 * most > titles.size && alike.length < most ? alike : [];
 }
 
 function isAtTop(title: NodeInfo, slide: RenderSlide | undefined): boolean {
@@ -390,7 +443,11 @@ function isAllOf(others: readonly NodeInfo[], info: NodeInfo, placeholder: strin
  * placeholder. Some programs keep the looks of a template's texts on such pages, and not in its layouts.
  */
 export function blankPage(slides: readonly RenderSlide[], anchor: number): ModelPage | undefined {
-  const byDistance = [...slides.entries()].sort(([a], [b]) => Math.abs(a - anchor) - Math.abs(b - anchor));
+  const covers = coversOf(slides);
+  const byDistance = [...slides.entries()].sort(
+    ([a, one], [b, other]) =>
+      Number(covers.has(one)) - Number(covers.has(other)) || Math.abs(a - anchor) - Math.abs(b - anchor),
+  );
   for (const [slideIndex, slide] of byDistance) {
     const nodes = nodeIndex(slide);
     const typeOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id));

@@ -2,7 +2,7 @@
  * Converts the ops that an agent sends for a new page. The title and the running text go into their places, and
  * everything else gets the deck's looks.
  */
-import { compact, minOf } from "../../../shared/index.ts";
+import { compact, isRecord, minOf } from "../../../shared/index.ts";
 import {
   bottomOf,
   contentArea,
@@ -28,7 +28,7 @@ import { placeholderOf, sharedElements } from "../habits/page-frame.ts";
 import { areaBelow } from "../habits/side-column.ts";
 import { emuBox, nodeOp } from "../node-ops.ts";
 import type { BarePage, Place } from "./bare-page.ts";
-import { hasBulletsInMasterOnly, isSeenAt, looksOn, sizeAtLevel } from "./layout-looks.ts";
+import { hasBulletsInMasterOnly, hidesBullets, isSeenAt, looksOn, sizeAtLevel, titleAnchor } from "./layout-looks.ts";
 import type { sentLine } from "./line-below-title.ts";
 import { ROLES, type Role } from "./page-texts.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
@@ -118,7 +118,7 @@ export function filledParts(bare: BarePage, line: ReturnType<typeof sentLine>) {
 
 /** Puts a text into its place on the page. It gets the looks of that place, instead of those with which it was sent. */
 function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part {
-  const { texts, page, slideIndex, hasOwnLooks } = bare;
+  const { deck, texts, page, slideIndex, hasOwnLooks, layout, empty, titledLike } = bare;
   const { paragraphs } = op;
   if (!Array.isArray(paragraphs)) return { op };
   const sent = `ops[${texts.ops.indexOf(op)}]`;
@@ -128,13 +128,17 @@ function inPlace(bare: FilledPage, op: OpRecord, role: Role, place: Place): Part
   const room = role === "body" ? bare.roomIn(place) : place;
   const isNarrowed = !sentBox && room !== place;
   const box = sentBox ?? (isNarrowed ? room : undefined);
+  const anchor = role === "title" && layout ? titleAnchor(empty, deck.slides, titledLike) : undefined;
   return {
     op: {
       ...(isAdded ? { op: "setText", target: { el: place.id } } : op),
       paragraphs: placedParagraphs(bare, role, paragraphs),
     },
     making: box ? [nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 })] : [],
-    shaping: isNarrowed ? [{ op: "setTextBodyProps", target: { el: place.id }, props: { autofit: "shrink" } }] : [],
+    shaping: [
+      ...(isNarrowed ? [{ op: "setTextBodyProps", target: { el: place.id }, props: { autofit: "shrink" } }] : []),
+      ...(anchor ? [{ op: "setTextAnchor", target: { el: place.id }, anchor }] : []),
+    ],
     notice: isAdded
       ? `${sent} became the page's ${role}, in the looks that this deck gives it.`
       : overruled
@@ -264,11 +268,19 @@ function looksBelowHeading(slides: readonly RenderSlide[], model: ModelPage | un
   return first && !isUsual(first) ? others.find(isUsual) : undefined;
 }
 
+function asksForBullet(paragraph: unknown): boolean {
+  const { bullet } = isRecord(paragraph) ? paragraph : {};
+  return (isRecord(bullet) ? bullet.type : bullet) === "char";
+}
+
 /** The bullets of new points, if the model's text has none that can be reused. */
-function markFor({ deck, model, layout, house }: BarePage, sent: readonly unknown[]): PointMark {
+function markFor({ deck, model, layout, house, empty, titledLike }: BarePage, sent: readonly unknown[]): PointMark {
   const slide = model && deck.slides[model.slideIndex];
   const isUnwritten = !model?.body || !hasText(model.body);
   if (isUnwritten && hasBulletsInMasterOnly(deck, layout?.path ?? slide?.layoutPath)) return { bullet: "char" };
+  const arePoints = sent.some(asksForBullet) || (textOf(sent).includes("\n") && !titledLike?.hasPlainPoints);
+  if (!model && titledLike && hidesBullets(empty) && arePoints)
+    return compact({ bullet: "char", bulletChar: house.points?.bulletChar });
   const mark = model ? markLike(model, house.points) : {};
   if (mark.bullet !== "number") return mark;
   // The model is a numbered list. Its copy keeps the numbers, but a single paragraph gets a bullet instead.

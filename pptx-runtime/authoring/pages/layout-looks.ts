@@ -1,6 +1,6 @@
 /** Determines the looks that texts need in a layout's placeholders to match those of the deck's pages. */
 import { contrastRatio } from "../../../ooxml/drawing/portable.ts";
-import { sumOf } from "../../../shared/index.ts";
+import { compact, sumOf } from "../../../shared/index.ts";
 import {
   centreInside,
   collectNodeInfos,
@@ -26,6 +26,8 @@ import type { NewPageDeck } from "./starting-page.ts";
 const READABLE = 3;
 /** The factor by which titles are larger than running text, for a deck without titles. */
 export const TITLE_SCALE = 1.4;
+/** The largest factor between the deck's text size and that of a layout, for the layout's to be used. */
+const ALIKE = 1.5;
 /** The minimum number of characters on a page, in placeholders for text, that show how large the deck sets its text. */
 const RUNNING = 20;
 
@@ -49,6 +51,7 @@ export function looksOn(
   };
   const sample = samples.find((info) => isFor(info) && hasText(info));
   const { textColor, fontSizePx } = sample ?? {};
+  const ofDeck = role === "body" && empty && titledLike && textLookOf(empty, titledLike, house);
   const fontFamily = titledLike && drawnTitleFont(titledLike, slides);
   const least = Math.round(TITLE_SCALE * house.bodyPx);
   // Some programs write layouts without sample texts, which can't be measured.
@@ -56,11 +59,12 @@ export function looksOn(
     const color = empty && hasOwnInk(empty, samples.find(isFor), house) ? undefined : house.detail.color;
     return role === "title"
       ? { fontFamily, color: likeTitle?.textColor ?? color, fontSize: likeTitle?.fontSizePx ?? least }
-      : { color, fontSize: Math.round(house.bodyPx) };
+      : ofDeck || { color, fontSize: Math.round(house.bodyPx) };
   }
   // The background of the text may be a band, and not that of the page.
   const isReadable = isReadableIn(empty, sample.id, textColor);
   if (role === "body" && !slides.some(writesInPlaces)) {
+    if (ofDeck) return ofDeck;
     const { color } = house.detail;
     const isSeen = color && isReadableIn(empty, sample.id, color);
     return { fontFamily: house.font, fontSize: house.bodyPx, color: isSeen ? color : undefined };
@@ -74,6 +78,62 @@ export function looksOn(
         : (likeTitle?.textColor ?? house.detail.color),
     fontSize: fontSizePx < house.bodyPx ? (likeTitle?.fontSizePx ?? least) : undefined,
   };
+}
+
+/**
+ * The looks of a layout's running text, if they go with the deck's pages: the layout's title is like most of theirs, and
+ * its text is about as large. They are the deck's usual ones, even if no page has text in such a placeholder any more.
+ */
+function textLookOf(
+  empty: RenderSlide,
+  { title, usualText }: ModelPage,
+  { bodyPx, background }: PageLook,
+): FirstLook | undefined {
+  const head = firstLook(placeOn(empty, "title"));
+  const isAlike = head?.color === title.textColor && Math.abs((head?.fontSize ?? 0) - (title.fontSizePx ?? 0)) < 1;
+  const place = placeOn(empty, "body");
+  const look = firstLook(place);
+  const info = collectNodeInfos(empty).find(({ id }) => nodeIndex(empty).get(id) === place);
+  if (!isAlike || !look?.color || !info || !isSeenAt(info, look.color, empty, background)) return undefined;
+  const isUsual = (px: number) => look.fontSize <= ALIKE * px && px <= ALIKE * look.fontSize;
+  return isUsual(bodyPx) || isUsual(usualText?.fontSizePx ?? bodyPx) ? look : undefined;
+}
+
+function placeOn(empty: RenderSlide | undefined, role: "title" | "body"): RenderNode | undefined {
+  return empty?.nodes.find((node) => {
+    const type = placeholderOf(node);
+    return !node.decoration && type !== undefined && (role === "title" ? isTitle(type) : TEXT_TYPES.includes(type));
+  });
+}
+
+interface FirstLook {
+  readonly color?: string;
+  readonly fontSize: number;
+}
+
+/** The looks at the beginning of a layout's placeholder, which may have no words. */
+function firstLook(place: RenderNode | undefined): FirstLook | undefined {
+  const run = layoutOf(place)?.lines[0]?.runs.find(({ isBullet }) => !isBullet);
+  return run && compact({ color: hex6(run.color), fontSize: run.fontSizePx });
+}
+
+/** The vertical position of the text in a page's title, if the layout's is another one. */
+export function titleAnchor(
+  empty: RenderSlide | undefined,
+  slides: readonly RenderSlide[],
+  titledLike: ModelPage | undefined,
+): string | undefined {
+  const page = titledLike && slides[titledLike.slideIndex];
+  const anchor = page && layoutOf(nodeIndex(page).get(titledLike.title.id))?.anchor;
+  return anchor === layoutOf(placeOn(empty, "title"))?.anchor ? undefined : anchor;
+}
+
+/**
+ * Tells whether a layout's text placeholder is without words, so that it doesn't show whether its points have bullets.
+ */
+export function hidesBullets(empty: RenderSlide | undefined): boolean {
+  const place = placeOn(empty, "body");
+  return place !== undefined && isVacant(place);
 }
 
 /** The font of a page's title in a text box. One in a placeholder has its font from the layout, like the new title. */

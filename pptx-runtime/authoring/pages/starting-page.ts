@@ -9,7 +9,7 @@ import {
   type TemplateLook,
 } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { blankPage, type ModelPage, modelPage, templateKey } from "../habits/model-page.ts";
+import { blankPage, coversOf, type ModelPage, modelPage, templateKey } from "../habits/model-page.ts";
 import { columnOf, SAME_PLACE_PX } from "../habits/side-column.ts";
 import { hasClearPlaces } from "../habits/template-room.ts";
 import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
@@ -60,7 +60,8 @@ export function startingPage(
     like.title.y + like.title.h / 2 > TITLE_ZONE * page.heightPx &&
     !columnOf(like.title, slides[like.slideIndex] ?? page);
   const blank = hasOwnLooks || (likeAnchor && !isLow) ? undefined : blankPage(slides, anchor);
-  if (blank && (!like || slides[blank.slideIndex]?.layoutPath === layoutPath)) return { model: blank };
+  const isBehindCover = coversOf(slides).has(page);
+  if (blank && (!like || isBehindCover || slides[blank.slideIndex]?.layoutPath === layoutPath)) return { model: blank };
   // A text box that was drawn for one page is only reused if the template has no placeholder for text.
   const offered = hasOwnLooks ? [] : layouts;
   const isClear = (layout: TemplateLayout) => {
