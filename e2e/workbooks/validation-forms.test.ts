@@ -290,6 +290,37 @@ test("new conditional formats have default colours, and their form can be confir
   await close();
 });
 
+test("a rule for values above or below average keeps its limit when its form only changes the colour", async () => {
+  const limits = ['stdDev="1"', 'aboveAverage="0" equalAverage="1"'];
+  const rules = limits.map((limit, at) => `<cfRule type="aboveAverage" ${limit} foo="kept" priority="${at + 1}"/>`);
+  const after = `<conditionalFormatting sqref="A1:A5">${rules.join("")}</conditionalFormatting>`;
+  const rows = [1, 2, 3, 4, 9].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
+  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join(""), after }]), name: "a.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = opened;
+  await untilOpen();
+  await goTo("A3");
+  await page.keyboard.press("Shift+Space");
+  await page.keyboard.press("ControlOrMeta+Shift+Equal");
+  await page.getByRole("button", { name: "条件格式", exact: true }).click();
+  await page.getByRole("menuitem", { name: "管理规则…" }).click();
+  const form = page.locator('[data-u-comp="sidebar"]');
+  const recolour = async (rule: string) => {
+    await form.getByText(rule, { exact: true }).click();
+    await form.locator(".univerjs-icon-font-color-double-icon").click();
+    await page.locator('[data-u-comp="color-picker-presets"] button').first().click();
+    await form.getByRole("button", { name: "确认" }).click();
+    await form.getByRole("button", { name: "确认" }).waitFor({ state: "detached" });
+  };
+  await recolour("小于等于平均值");
+  const [first, second] = sheetXml(await save()).match(/<cfRule[^>]*>/g) ?? [];
+  expect(first).toContain('type="aboveAverage" stdDev="1" foo="kept"');
+  expect(second).toMatch(/type="aboveAverage" aboveAverage="0" equalAverage="1" dxfId/);
+  await recolour("大于平均值 + 1σ");
+  expect(sheetXml(await save())).toMatch(/type="aboveAverage" stdDev="1" dxfId/);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("the form of a conditional format begins in its first field, and Enter confirms it and returns to the cells", async () => {
   const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`);
   const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });

@@ -60,6 +60,8 @@ export const conditionalRuleSchema = rule.extend({
   rank: count.optional(),
   percent: z.boolean(),
   bottom: z.boolean(),
+  /** For rules about the average: the standard deviations from there to the limit. They are negative if it is lower. */
+  deviations: z.int().optional(),
   cfvos: z.array(z.strictObject({ kind: z.string(), value: optionalText, gte: optionalFlag })),
   colors: z.array(z.string()),
   iconSetName: optionalText,

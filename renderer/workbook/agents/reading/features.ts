@@ -87,8 +87,8 @@ function rulesInFile({ conditionalRules, dataValidations }: WorkbookRangeResult,
   const current = (areas: readonly CellArea[]) => ranges(areas.flatMap((area) => mapRangeToCurrent(area, ops)));
   return {
     conditionalFormats: listed(
-      conditionalRules.map(({ ranges: areas, ruleType, operator, formulas, text }) =>
-        compact({ range: current(areas), rule: compact({ type: ruleType, operator, formulas, text }) }),
+      conditionalRules.map(({ ranges: areas, ruleType, operator, formulas, text, deviations }) =>
+        compact({ range: current(areas), rule: compact({ type: ruleType, operator, formulas, text, deviations }) }),
       ),
     ),
     dataValidations: listed(

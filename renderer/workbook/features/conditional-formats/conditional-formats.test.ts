@@ -1,6 +1,7 @@
-import { CFNumberOperator } from "@univerjs/sheets-conditional-formatting";
+import { CFNumberOperator, ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
 import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
+import { AVERAGE_RULES } from "../../../../xlsx-runtime/testing/average-rules.ts";
 import { sheetXml, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { onlyTable, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { installCopiedRuleOrder } from "../../grid-extensions/rules/copied-rules.ts";
@@ -135,6 +136,29 @@ test("empty cells count as zero in comparisons", async () => {
     { subType: "number", operator: "greaterThan", value: 5 },
   ]);
   expect(zeroSatisfies(CFNumberOperator.notBetween, 3, -3)).toBe(true);
+});
+
+test.each(AVERAGE_RULES)("a format for values beside their average: %s %j", async (attributes, values, rows) => {
+  const { runtime, workbook, sheet } = await openWithRules(rule("A1:A10", 1, `type="aboveAverage" ${attributes}>`));
+  sheet.getRange(0, 0, values.length, 1).setValues(values.map((value) => [value ?? ""]));
+  const formats = runtime.univer.__getInjector().get(ConditionalFormattingService);
+  const lookOf = (row: number) => formats.composeStyle(workbook.getId(), sheet.getSheetId(), row, 0)?.style ?? {};
+  const formatted = () => values.flatMap((_, row) => ("ol" in lookOf(row) ? [row + 1] : []));
+  await expect.poll(formatted).toEqual(rows);
+});
+
+test("a rule for values some deviations below average keeps its limit in the file, also with another colour", async () => {
+  const own = 'type="aboveAverage" aboveAverage="0" stdDev="2"';
+  const book = await openWithRules(rule("A1:A3", 1, `foo="kept" ${own}>`));
+  const [shown] = book.rules();
+  if (shown?.rule.type !== "highlightCell") throw new Error("The rule is not shown.");
+  book.sheet.setConditionalFormattingRule(shown.cfId, { ...shown, stopIfTrue: true });
+  expect(sheetXml(await book.save())).toContain(`<cfRule priority="1" foo="kept" ${own} stopIfTrue="1"`);
+  const style = { bg: { rgb: "#FF0000" } };
+  book.sheet.setConditionalFormattingRule(shown.cfId, { ...shown, rule: { ...shown.rule, style } });
+  const changed = await book.save();
+  expect(sheetXml(changed)).toContain('stdDev="2"');
+  expect(windowOf(changed).conditionalRules).toMatchObject([{ operator: "lessThan", deviations: -2 }]);
 });
 
 test.each([

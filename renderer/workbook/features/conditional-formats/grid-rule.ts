@@ -93,7 +93,7 @@ function highlightRule(
   cell: string,
 ): IConditionalFormattingRuleConfig | undefined {
   const highlight = { type: CFRuleType.highlightCell, style } as const;
-  const { ruleType, operator, formulas, text = "", rank = 10, bottom, percent } = rule;
+  const { ruleType, operator, formulas, text = "", rank = 10, bottom, percent, deviations } = rule;
   if (ruleType === "duplicateValues") return { ...highlight, subType: CFSubRuleType.duplicateValues };
   if (ruleType === "uniqueValues") return { ...highlight, subType: CFSubRuleType.uniqueValues };
   if (ruleType === "top10")
@@ -105,7 +105,9 @@ function highlightRule(
       CFNumberOperator.lessThan,
       CFNumberOperator.lessThanOrEqual,
     ] as const;
-    return isOneOf(operator, sides) ? { ...highlight, subType: CFSubRuleType.average, operator } : undefined;
+    return isOneOf(operator, sides)
+      ? { ...highlight, subType: CFSubRuleType.average, operator, ...(deviations && { deviations }) }
+      : undefined;
   }
   if (ruleType === "timePeriod")
     return isOneOf(operator, PERIODS) ? { ...highlight, subType: CFSubRuleType.timePeriod, operator } : undefined;

@@ -17,6 +17,13 @@ function operatorOf(rule: XmlElement): string | undefined {
   return rule.flag("equalAverage") ? `${side}OrEqual` : side;
 }
 
+/** The standard deviations from the average to a rule's limit. A rule that includes the average has no other limit. */
+function deviationsOf(rule: XmlElement): number | undefined {
+  if (rule.attr("type") !== "aboveAverage" || rule.flag("equalAverage")) return undefined;
+  const count = atLeast(1, rule.int("stdDev"));
+  return count && rule.flag("aboveAverage") === false ? -count : count;
+}
+
 /**
  * Reads the conditional formats. A rule can have a second part in the sheet's extensions, or be there alone. `addStyle`
  * stores the format that such a rule contains, and returns its index.
@@ -55,6 +62,7 @@ export function readConditionalRules(
       rank: atLeast(0, rule.int("rank")),
       percent: rule.flag("percent") ?? false,
       bottom: rule.flag("bottom") ?? false,
+      deviations: deviationsOf(rule),
       // Only the extended part of a data bar can have automatic limits.
       cfvos: ((bar?.child("cfvo") ? bar : scale)?.all("cfvo") ?? []).map((step) =>
         compact({

@@ -68,6 +68,7 @@ export function highlightRuleXml(
       type: "aboveAverage",
       aboveAverage: operator.startsWith("less") ? 0 : undefined,
       equalAverage: on(operator.endsWith("OrEqual")),
+      stdDev: rule.deviations ? Math.abs(Number(rule.deviations)) : undefined,
     });
   if (subType === "timePeriod" && periodTest)
     return write({ type: "timePeriod", timePeriod: operator }, periodTest(cell, ""));

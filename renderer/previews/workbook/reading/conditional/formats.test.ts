@@ -1,4 +1,5 @@
 import { describe, expect, it, test } from "vitest";
+import { AVERAGE_RULES } from "../../../../../xlsx-runtime/testing/average-rules.ts";
 import { mainXml, smallWorkbook } from "../../../../../xlsx-runtime/testing/small-workbook.ts";
 import type { CellLook, PreviewRow } from "../../protocol.ts";
 import { rowXml } from "../../testing/budget.ts";
@@ -26,6 +27,11 @@ async function looksUnder(rules: string, values: Values, sqref = `A1:A${values.l
 const rule = (type: string, attributes = "", formulas: readonly string[] = []) =>
   `<cfRule type="${type}" dxfId="0" priority="1" ${attributes}>${formulas.map((one) => `<formula>${one}</formula>`).join("")}</cfRule>`;
 
+async function redRows(xml: string, values: Values) {
+  const looks = await looksUnder(xml, values);
+  return looks.flatMap(({ backgroundColor }, at) => (backgroundColor === "#FF0000" ? [at + 1] : []));
+}
+
 const NUMBERS = [10, 20, 20, 40, null, "东区"];
 
 test.each<[what: string, rule: string, rows: number[]]>([
@@ -40,11 +46,13 @@ test.each<[what: string, rule: string, rows: number[]]>([
   ["no repeated", rule("uniqueValues"), [1, 4, 6]],
   ["the largest two", rule("top10", 'rank="2"'), [2, 3, 4]],
   ["the smallest half", rule("top10", 'rank="50" percent="1" bottom="1"'), [1, 2, 3]],
-  ["above the average", rule("aboveAverage"), [4]],
   ["empty", rule("containsBlanks"), [5]],
 ])("a format for %s values", async (_, xml, rows) => {
-  const looks = await looksUnder(xml, NUMBERS);
-  expect(looks.flatMap(({ backgroundColor }, at) => (backgroundColor === "#FF0000" ? [at + 1] : []))).toEqual(rows);
+  expect(await redRows(xml, NUMBERS)).toEqual(rows);
+});
+
+test.each(AVERAGE_RULES)("a format for values beside their average: %s %j", async (attributes, values, rows) => {
+  expect(await redRows(rule("aboveAverage", attributes), values)).toEqual(rows);
 });
 
 it("applies the rule with the highest priority, and none after one with stopIfTrue", async () => {

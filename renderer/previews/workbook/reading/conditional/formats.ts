@@ -221,14 +221,21 @@ function conditionOf(rule: ConditionalRule, source: RuledSheet): Condition {
   if (ruleType === "duplicateValues" || ruleType === "uniqueValues") return repetition(rule, source);
   if (ruleType === "top10") return ranking(rule, source);
   if (ruleType === "aboveAverage") {
-    const numbers = source.values.numbers(rule.ranges);
-    const average = numbers.reduce((sum, value) => sum + value / numbers.length, 0);
-    return ({ value }) => typeof value === "number" && (compare?.(value, average, null) ?? false);
+    const limit = averageLimit(rule, source.values.numbers(rule.ranges));
+    return ({ value }) => typeof value === "number" && (compare?.(value, limit, null) ?? false);
   }
   return (cell) => {
     const result = valueAt(formulas[0], cell);
     return typeof result === "number" ? result !== 0 : result === true;
   };
+}
+
+/** The average, or a limit some standard deviations above or below it. */
+function averageLimit({ deviations = 0 }: ConditionalRule, numbers: Float64Array): number {
+  const average = numbers.reduce((sum, value) => sum + value / numbers.length, 0);
+  if (deviations === 0) return average;
+  const squares = numbers.reduce((sum, value) => sum + (value - average) ** 2, 0);
+  return average + deviations * Math.sqrt(squares / Math.max(numbers.length - 1, 1));
 }
 
 function repetition(rule: ConditionalRule, source: RuledSheet): Condition {
