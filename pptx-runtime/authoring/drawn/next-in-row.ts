@@ -13,6 +13,7 @@ import {
 } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { entryNumbers } from "../rows/numbers.ts";
+import { pairsIn } from "../rows/pairs.ts";
 import { placeIn } from "../rows/places.ts";
 import { partsOf, type Row, rowsOn } from "../rows/row.ts";
 import { type Axis, hasWords, turned } from "../rows/series.ts";
@@ -41,11 +42,11 @@ export function nextInRow(
   lines: readonly string[],
   selected: readonly string[] = [],
 ): OpenPlace | undefined {
-  const rows = selectedFirst(
-    rowsOn(page).filter((row) => isLike(row, page, isShape, lines)),
-    page,
-    selected,
-  );
+  const all = rowsOn(page);
+  const like = all.filter((row) => isLike(row, page, isShape, lines));
+  // A text for each side of a comparison is one more pair.
+  const pairs = lines.length === 2 ? like.flatMap((row) => pairsIn(row, all) ?? []).slice(0, 1) : [];
+  const rows = pairs.length > 0 ? pairs : selectedFirst(like, page, selected);
   const [row] = rows;
   if (!row) return undefined;
   // Where arrows lead from one entry to the next, the row makes room together with them.
@@ -53,12 +54,14 @@ export function nextInRow(
   const [first, last] = [row.entries[0], row.entries.at(-1)];
   if (!first || !last) return undefined;
   // Cards can become lower, but texts can't.
-  const isOnCard = elementsOf(row, 0, page).some((info) => isCard(info) && 2 * areaOf(info) > areaOf(first));
+  const isOnCard = row.entries.some((entry, at) =>
+    elementsOf(row, at, page).some((info) => isCard(info) && 2 * areaOf(info) > areaOf(entry)),
+  );
   const least = (isOnCard ? SMALLER.h : 1) * last.w;
   const end = first.x + (row.entries.length + 1) * least;
   if (row.axis.isColumn && end > bottomOf(contentArea(page))) return undefined;
-  // The frame of a text can be higher than its words.
-  const frames = partsOf(row, row.entries.length - 1).map(({ info }) => turned(info, row.axis));
+  // The frame of a text can be higher than its words. Lines that divide the entries aren't a part of the place.
+  const frames = partsOf(row, row.entries.length - 1).flatMap(({ info, ends }) => (ends ? [] : turned(info, row.axis)));
   const frame = unionRect(frames) ?? last;
   return { box: turned({ ...frame, x: frame.x + row.distance }, row.axis), moved: [] };
 }

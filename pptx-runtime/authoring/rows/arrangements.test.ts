@@ -4,23 +4,31 @@ import { collectNodeInfos, type NodeInfo } from "../../analysis/index.ts";
 import { group, panel, text } from "../../analysis/testing/pages.ts";
 import { agentOn } from "../../mcp/testing/test-server.ts";
 import { buildDeck } from "../../testing/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { withOpenPlace } from "../pages/additions.ts";
 
 type Box = readonly [number, number, number, number];
 
 const NAMES = ["Plan", "Try", "Sell", "Check"];
 const WORDS = ["Ask ten firms", "Build one part", "Visit the shops", "Count it all"];
 
-/** The page after an agent's ops. */
-async function edited(shapes: readonly string[], ops: readonly object[]) {
+/** The page after an agent's ops. Without a box, a new element gets the place that the page has for it. */
+async function editedPage(shapes: readonly string[], ops: readonly object[]) {
   const { agent, snapshot } = await agentOn(buildDeck({ slides: [shapes.join("")] }));
-  await agent.call("apply_ops", { ops: ops.map((op) => ({ target: { slide: "s_1" }, ...op })) });
-  return collectNodeInfos(snapshot().slides[0]!);
+  const sent = ops.map((op) => ({ op: "", target: { slide: 0 }, ...op }));
+  const placed = withOpenPlace(sent, { slides: snapshot().slides, templateOf: () => Object({}) });
+  await agent.call("apply_ops", { ops: placed });
+  return snapshot().slides[0]!;
 }
+
+const edited = async (...[shapes, ops]: Parameters<typeof editedPage>) =>
+  collectNodeInfos(await editedPage(shapes, ops));
 
 const added = (kind: string, [x, y, cx, cy]: Box, ...lines: string[]) => ({
   ...{ op: "addElement", kind, offset: { x, y, cx, cy } },
   paragraphs: lines.map((line) => ({ runs: [{ text: line }] })),
 });
+const open = (kind: string, ...lines: string[]) => ({ ...added(kind, [0, 0, 0, 0], ...lines), offset: undefined });
 const gone = (...ids: number[]) => ids.map((id) => ({ op: "deleteElement", target: { slide: "s_1", el: `e_${id}` } }));
 const textsIn = (infos: readonly NodeInfo[]) => infos.filter((info) => info.text).map((info) => info.text);
 const distances = (values: readonly number[]) => values.slice(1).map((value, at) => value - values[at]!);
@@ -55,6 +63,108 @@ function line(id: number, box: Box, preset = "line", turn = ""): string {
     )
     .replace("<a:xfrm", `<a:xfrm ${turn}`);
 }
+
+/** The same with a point, and with a line from each level to its remark. */
+const ledPyramid = [0, 1, 2, 3].flatMap((at) => [
+  text(10 + at, [310 - 80 * at, 130 + 130 * at, 220 + 160 * at, 118], NAMES[at]!, {
+    fill: "1D4ED8",
+  }).replace('prst="rect"', `prst="${at === 0 ? "triangle" : "trapezoid"}"`),
+  line(30 + at, [540 + 80 * at, 190 + 130 * at, 300 - 80 * at, 0]),
+  text(20 + at, [850, 170 + 130 * at, 380, 40], WORDS[at]!),
+]);
+
+test.each([
+  ["a new top", [added("triangle", [310, 130, 220, 118], "Learn", "Ask again")], 5],
+  ["one level fewer", gone(12, 22), 3],
+])("a pyramid with %s has a single point, and lines from its levels to their remarks", async (_, ops, count) => {
+  const page = await editedPage(ledPyramid, ops);
+  const presets = page.nodes.filter(isShapeNode).map(({ presetGeometry }) => presetGeometry);
+  expect(presets.filter((preset) => preset === "triangle")).toHaveLength(1);
+  expect(presets.filter((preset) => preset === "trapezoid")).toHaveLength(count - 1);
+  const inOrder = collectNodeInfos(page).toSorted((a, b) => a.y - b.y);
+  const levels = inOrder.filter(({ fill }) => fill);
+  const lines = inOrder.filter((info) => !info.text);
+  expect(lines).toHaveLength(count);
+  for (const [at, { x, y, w }] of lines.entries()) {
+    const level = levels[at]!;
+    expect(Math.abs(x - level.x - level.w - 10)).toBeLessThanOrEqual(1);
+    expect(Math.abs(x + w - 840)).toBeLessThanOrEqual(1);
+    expect(y > level.y && y < level.y + level.h).toBe(true);
+  }
+});
+
+/** Numbers in circles, and lines between the entries, down to the foot of the page. */
+const agenda = [0, 1, 2, 3].flatMap((at) => [
+  text(10 + at, [120, 150 + 120 * at, 64, 64], `0${at + 1}`, { fill: "1D4ED8", preset: "ellipse" }),
+  text(20 + at, [210, 158 + 120 * at, 700, 48], NAMES[at]!, { px: 28 }),
+  line(30 + at, [210, 234 + 120 * at, 890, 0]),
+]);
+
+test.each([
+  ["its number", ["05", "Learn"]],
+  ["no number", ["Learn"]],
+])("an agenda that ends near the foot of the page makes room for an entry with %s and no place", async (_, lines) => {
+  const infos = await edited(agenda, [open("textbox", ...lines)]);
+  const numbers = infos.filter(({ fill }) => fill).toSorted((a, b) => a.y - b.y);
+  expect(textsIn(numbers)).toEqual(["01", "02", "03", "04", "05"]);
+  const entry = infos.find(({ text }) => text === "Learn")!;
+  expect([entry.x, Math.round(entry.y - numbers[4]!.y)]).toEqual([210, 8]);
+  expect(infos.filter((info) => !info.text)).toHaveLength(5);
+});
+
+test("a number that is drawn beside a text in other type leaves this and the other entries where they are", async () => {
+  const begun = [...agenda, text(40, [210, 638, 700, 48], "Learn", { px: 18 })];
+  const placesOf = (infos: readonly NodeInfo[]) => infos.map(({ id, y }) => [id, y]);
+  const before = placesOf(await edited(begun, gone(33)));
+  const after = await edited(begun, [...gone(33), added("ellipse", [120, 630, 64, 64], "05")]);
+  expect(placesOf(after).slice(0, -1)).toEqual(before);
+  expect(textsIn(after).filter((words) => words === "05")).toHaveLength(1);
+});
+
+test.each([
+  ["as wide as the page", 229],
+  ["with free room beside it", 160],
+])("a new pillar stands between the roof and the base of a house %s", async (_, distance) => {
+  const w = 4 * distance - 16;
+  const pillar = (at: number) =>
+    text(10 + at, [190 + distance * at, 294, distance - 16, 244], NAMES[at]!, { fill: "DBEAFE" });
+  const roof = panel(2, [190, 112, w, 110], "1E293B", { preset: "triangle" });
+  const house = [roof, ...[0, 1, 2, 3].map(pillar), text(3, [190, 550, w, 44], "Data", { fill: "475569" })];
+  const infos = await edited(house, [open("rect", "Learn")]);
+  const pillars = infos.filter(({ fill }) => fill === "#DBEAFE").toSorted((a, b) => a.x - b.x);
+  expect(textsIn(pillars)).toEqual([...NAMES, "Learn"]);
+  expect([pillars[0]!.x, pillars[4]!.x + pillars[4]!.w].map(Math.round)).toEqual([190, 190 + w]);
+});
+
+/** What was before and what comes after, with an arrow between the two. */
+const comparison = [
+  text(2, [50, 120, 520, 52], "Before", { fill: "94A3B8" }),
+  text(3, [710, 120, 520, 52], "After", { fill: "0D9488" }),
+  ...[0, 1, 2].flatMap((at) => [
+    text(10 + at, [50, 190 + 130 * at, 520, 110], NAMES[at]!, { fill: "F1F5F9" }),
+    panel(20 + at, [600, 222 + 130 * at, 80, 46], "F59E0B", { preset: "rightArrow" }),
+    text(30 + at, [710, 190 + 130 * at, 520, 110], WORDS[at]!, { fill: "CCFBF1" }),
+  ]),
+];
+
+test.each([
+  ["added without a place", [open("rect", "Slow", "Fast")], ["Plan", "Try", "Sell", "Slow"]],
+  [
+    "drawn in two cells",
+    [added("rect", [50, 580, 520, 110], "Slow"), added("rect", [710, 580, 520, 110], "Fast")],
+    ["Plan", "Try", "Sell", "Slow"],
+  ],
+  ["deleted", gone(11, 31), ["Plan", "Sell"]],
+])("after a pair of a comparison is %s, each has its two sides and an arrow", async (_, ops, left) => {
+  const infos = (await edited(comparison, ops)).toSorted((a, b) => a.y - b.y);
+  const [before, arrows, after] = ["#F1F5F9", "#F59E0B", "#CCFBF1"].map((fill) =>
+    infos.filter((info) => info.fill === fill),
+  ) as [NodeInfo[], NodeInfo[], NodeInfo[]];
+  expect(textsIn(before)).toEqual(left);
+  expect(after.map(({ y }) => y)).toEqual(before.map(({ y }) => y));
+  expect(arrows).toHaveLength(left.length);
+  expect(areEven(before.map(({ y }) => y))).toBe(true);
+});
 
 const manager = text(2, [520, 120, 200, 60], "Manager", { fill: "1E293B" });
 const department = (at: number) => text(10 + at, [60 + 400 * at, 280, 320, 80], NAMES[at]!, { fill: "DBEAFE" });

@@ -12,14 +12,16 @@ import {
   unionRect,
 } from "../../analysis/index.ts";
 import type { PxRect } from "../../render/index.ts";
+import { isCard } from "../drawn/free-place.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
+import { textOf } from "../drawn/sent-texts.ts";
 import { type Batch, boxNow } from "./batch.ts";
 import { hasColorsByTurns, lookOf } from "./colors.ts";
 import { type Drawn, leavesOf, lineOf, middleNow } from "./joining.ts";
 import type { Entry, NewRow } from "./layout.ts";
 import { evenPlaces, type Places } from "./places.ts";
 import { elementsIn, partsOf, type Row } from "./row.ts";
-import { type Part, turned } from "./series.ts";
+import { isNear, middleOf, type Part, turned } from "./series.ts";
 
 /** The minimum distance between the middles of two entries, relative to their width. */
 const APART = 0.6;
@@ -31,6 +33,7 @@ const MARGIN = 0.04;
 const GAP_PX = 16;
 /** The same for words of the template, which are small and have margins of their own. */
 const TEXT_GAP_PX = 8;
+const LETTER = /\p{L}/u;
 
 /** The box of an element before and after the batch. */
 type Pair = [before: PxRect, now: PxRect];
@@ -65,17 +68,42 @@ export function placed(
   const entries = standing.map(
     (own, index): Entry => ({ at: own.at ?? modelFor(row, left, index, own, batch), drawn: own.drawn }),
   );
-  const room = roomFor(row, entries.length, turned(area, row.axis), batch);
+  const frame = frameOf(row, batch);
+  const room = frame ?? roomFor(row, entries.length, turned(area, row.axis), batch);
   const areMoved = left.some((at) => isMoved(row, at, batch));
   const isChosen = entries.length === 1 || left.length + added.length >= row.entries.length || areMoved || toStay;
   const isInOrder = standing.every((own, at) => own === drawnOrder[at]);
-  const asSent =
+  const sent =
     isChosen && isInOrder ? placesAsSent(row, entries, standing, batch, toStay ? undefined : room) : undefined;
+  const isWithin = ({ x, w }: PxRect) => !frame || (x >= frame.x - GAP_PX && x + w <= rightOf(frame) + GAP_PX);
+  const asSent = areMoved || toStay || sent?.every(isWithin) ? sent : undefined;
   const isBelow = standing.some(({ line }) => line > lineOf(row, row.entries.length - 1));
   const places = asSent
     ? { places: asSent, columns: row.lineDistance > 0 ? row.columns : entries.length }
     : evenPlaces(row, entries.length, room, isBelow);
   return { row, batch, entries, isAsSent: asSent !== undefined, ...(asSent ? places : asBefore(row, entries, places)) };
+}
+
+/**
+ * Whether an agent only draws the number or the icon of an entry whose words are there already, in other type than those of
+ * the row. A whole entry would then be one too many.
+ */
+export function isBegun(row: Row, left: readonly number[], drawn: readonly Drawn[], batch: Batch): boolean {
+  const [first, near] = [drawn[0], left.at(-1)];
+  const isEven = row.lineDistance === 0 && !row.alternates && row.rise === 0;
+  if (!first || near === undefined || !isEven || drawn.some(({ op }) => LETTER.test(textOf(op.paragraphs))))
+    return false;
+  const own = new Set(elementsIn(row));
+  const shift = first.middle - middleNow(row, near, batch);
+  const standing = batch.infos.filter(
+    (info) => !own.has(info) && !info.inGroup && !info.locked && !batch.deleted.has(info),
+  );
+  const boxesIn = (infos: readonly NodeInfo[]) =>
+    infos.filter(({ text }) => LETTER.test(text)).map((info) => turned(boxNow(info, batch), row.axis));
+  const others = boxesIn(standing);
+  return boxesIn(leavesOf(row, near, batch).map(({ info }) => info)).some((box) =>
+    others.some((other) => isNear(middleOf(other), middleOf(box) + shift) && isNear(other.y, box.y)),
+  );
 }
 
 /** Entries in one line stay on their level, and a total keeps its width relative to that of the others. */
@@ -105,6 +133,21 @@ function withTotalAtEnd({ total, entries }: Row, standing: readonly Standing[]):
   if (!own) return standing;
   const others = standing.filter((each) => each !== own);
   return total === entries.length - 1 ? [...others, own] : [own, ...others];
+}
+
+/**
+ * The room of a row that begins and ends where a shape above or below it does, such as the pillars between a roof and its
+ * base. Undefined for other rows.
+ */
+function frameOf(row: Row, batch: Batch): PxRect | undefined {
+  const bounds = unionRect(row.entries);
+  if (!bounds || row.axis.isColumn || row.columns < 2) return undefined;
+  const own = new Set(elementsIn(row));
+  const isFlush = batch.infos
+    .filter((info) => !info.inGroup && !info.locked && !own.has(info) && (isCard(info) || info.type === "picture"))
+    .map((info) => turned(boxNow(info, batch), row.axis))
+    .some((box) => isNear(box.x, bounds.x) && isNear(rightOf(box), rightOf(bounds)));
+  return isFlush ? bounds : undefined;
 }
 
 /**

@@ -7,14 +7,14 @@ import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { withMoved, withoutDeleted } from "../drawn/edited-page.ts";
 import { boxesOf } from "../drawn/sent-texts.ts";
-import { placed } from "./arranging.ts";
+import { isBegun, placed } from "./arranging.ts";
 import { type Batch, batchOf, offsetOf, placing } from "./batch.ts";
 import { branchChanges } from "./branch-lines.ts";
 import { turnedColors } from "./colors.ts";
 import { completedEntries, filledTexts, presentTexts, recoloredShapes } from "./completing.ts";
 import { copyOf } from "./copies.ts";
 import { withDeletedEarlier } from "./deleted-earlier.ts";
-import { gradedSlot } from "./grades.ts";
+import { gradedSlot, levelShapes, withLeaders } from "./grades.ts";
 import { replacedIcons } from "./icons.ts";
 import { drawnEntries, leavesOf } from "./joining.ts";
 import {
@@ -29,6 +29,7 @@ import {
 } from "./layout.ts";
 import { followingLinks, linkChanges, movedRows } from "./links.ts";
 import { type EntryNumbers, entryNumbers } from "./numbers.ts";
+import { pairsIn } from "./pairs.ts";
 import { partsOf, type Row, rowsOn } from "./row.ts";
 import { hasWords, type Part, turned } from "./series.ts";
 import { inCards, onOneLine } from "./sizes.ts";
@@ -67,13 +68,16 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
   const sent = [...given, ...moves];
   const batch = withDeletedEarlier(batchOf(sent, standingPage(page, sent, moved)));
   const added = boxesOf(sent).flatMap(([{ op }, box]) => (op === "addElement" ? box : []));
-  const rows = rowsOn(batch.page, batch.infos, added);
+  const rows = rowsOn(batch.page, batch.infos, added).map((row) => withLeaders(row, batch));
   const present = presentTexts(rows, batch);
   // An entry that lacks elements may look like the neighbour of a row that has them all.
   const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];
   const joined = new Set<OpRecord>();
   const changes = withoutValues(separateRows(rows).map(withValues)).flatMap((row) => {
-    const change = (completed ? undefined : changesOf(row, batch, area)) ?? sentLinks(row, batch);
+    const pairs = pairsIn(row, rows);
+    const change =
+      (completed ? undefined : (changesOf(row, batch, area) ?? (pairs && changesOf(withValues(pairs), batch, area)))) ??
+      sentLinks(row, batch);
     const drawn = [...(change?.ops.keys() ?? [])];
     // What is drawn beside a row and below a column continues only one of them.
     if (!change || drawn.some((op) => joined.has(op))) return [];
@@ -181,7 +185,7 @@ function changesOf(row: ValuedRow, batch: Batch, area: PxRect): RowChanges | und
   const numbers = numbersOf(row, batch);
   const gone = goneEntries(row, batch, numbers);
   const left = row.entries.flatMap((_, at) => (gone.includes(at) ? [] : at));
-  const added = left.length > 0 ? drawnEntries(row, left, batch) : [];
+  const added = drawnEntries(row, left, batch).filter((drawn) => !isBegun(row, left, drawn, batch));
   if (left.length === 0 || gone.length + added.length === 0) return undefined;
   const joined = new Set(added.flat().map(({ op }) => op));
   const others = boxesOf(batch.sent).filter(([op]) => !joined.has(op));
@@ -229,6 +233,7 @@ function changesOf(row: ValuedRow, batch: Batch, area: PxRect): RowChanges | und
     shaping: [
       ...movedEntries(next),
       ...copies.flatMap(({ shaping }) => shaping),
+      ...levelShapes(next, nameOf),
       ...deletions,
       ...links.shaping,
       ...branches.shaping,

@@ -4,7 +4,7 @@ import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { type Batch, boxNow, isPicture, membersOf, placing } from "./batch.ts";
 import { cropping, keepsProportions } from "./filling-pictures.ts";
-import { gradedSlot, inOutline } from "./grades.ts";
+import { fromEdge, gradedSlot, inOutline, levelBeside } from "./grades.ts";
 import { type Drawn, type Leaf, leavesOf, lineOf, middleNow } from "./joining.ts";
 import { type EntryNumbers, headingAt, numberedHeadings } from "./numbers.ts";
 import { type Places, placeBeside, scaledIn, wouldCover } from "./places.ts";
@@ -50,6 +50,8 @@ function boxAlong(next: NewRow, part: Part, info: NodeInfo, index: number): PxRe
   const box = placedBox(next, part, info, index);
   const slot = info === part.info ? gradedSlot(next.row, part) : undefined;
   const own = next.isAsSent ? next.batch.moved.get(info) : undefined;
+  const level = own ? undefined : levelBeside(next.row, part);
+  if (level) return fromEdge(box, level.box, boxAlong(next, level, level.info, index));
   // An agent that gives an element another size has chosen it.
   if (!slot || (own && !isNear(turned(own, next.row.axis).h, part.box.h))) return box;
   const endAt = (end: number) => {

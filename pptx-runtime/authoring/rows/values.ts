@@ -76,14 +76,15 @@ function valuesOf(row: Row): Values {
   const mains = row.slots[0].flatMap((main) => main?.box ?? []);
   const links = new Set(row.links.flat());
   const placed = new Set([...row.slots.flat(), ...links]);
-  const taken = new Set([
-    ...row.slots.filter((slot) => slot.every(Boolean)).flat(),
-    ...row.extras.map(([, part]) => part),
-  ]);
+  const taken = new Set(
+    [...row.slots.filter((slot) => slot.every(Boolean)).flat(), ...row.extras.map(([, part]) => part)].map(
+      (part) => part?.info,
+    ),
+  );
   // Elements like the main ones may be a row of their own, or figures at the ends of bars.
   const isInOtherRow = ({ box }: Part) =>
     row.peers.includes(box) && row.peers.filter(({ y }) => isNear(y, box.y)).length > MOST * mains.length;
-  const free = row.around.filter((part) => !taken.has(part) && !isInOtherRow(part));
+  const free = row.around.filter((part) => !taken.has(part.info) && !isInOtherRow(part));
   const [first] = mains;
   const distance = median(neighbours(mains).map(([one, next]) => middleOf(next) - middleOf(one))) ?? 0;
   if (!first || distance <= SAME_PX) return none;
