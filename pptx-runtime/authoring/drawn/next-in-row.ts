@@ -15,7 +15,8 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { entryNumbers } from "../rows/numbers.ts";
 import { pairsIn } from "../rows/pairs.ts";
 import { placeIn } from "../rows/places.ts";
-import { partsOf, type Row, rowsOn } from "../rows/row.ts";
+import { partsOf, type Row } from "../rows/row.ts";
+import { separateRowsOn } from "../rows/separate-rows.ts";
 import { type Axis, hasWords, turned } from "../rows/series.ts";
 import { columnOf } from "../rows/ways.ts";
 import { isCard, type OpenPlace } from "./free-place.ts";
@@ -42,7 +43,7 @@ export function nextInRow(
   lines: readonly string[],
   selected: readonly string[] = [],
 ): OpenPlace | undefined {
-  const all = rowsOn(page);
+  const all = separateRowsOn(page);
   const like = all.filter((row) => isLike(row, page, isShape, lines));
   // A text for each side of a comparison is one more pair.
   const pairs = lines.length === 2 ? like.flatMap((row) => pairsIn(row, all) ?? []).slice(0, 1) : [];

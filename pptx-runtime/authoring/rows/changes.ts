@@ -30,7 +30,8 @@ import {
 import { followingLinks, linkChanges, movedRows } from "./links.ts";
 import { type EntryNumbers, entryNumbers } from "./numbers.ts";
 import { pairsIn } from "./pairs.ts";
-import { partsOf, type Row, rowsOn } from "./row.ts";
+import { partsOf, type Row } from "./row.ts";
+import { separateRowsOn } from "./separate-rows.ts";
 import { hasWords, type Part, turned } from "./series.ts";
 import { inCards, onOneLine } from "./sizes.ts";
 import { type ValuedRow, withValues } from "./values.ts";
@@ -68,7 +69,7 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
   const sent = [...given, ...moves];
   const batch = withDeletedEarlier(batchOf(sent, standingPage(page, sent, moved)));
   const added = boxesOf(sent).flatMap(([{ op }, box]) => (op === "addElement" ? box : []));
-  const rows = rowsOn(batch.page, batch.infos, added).map((row) => withLeaders(row, batch));
+  const rows = separateRowsOn(batch.page, batch.infos, added).map((row) => withLeaders(row, batch));
   const present = presentTexts(rows, batch);
   // An entry that lacks elements may look like the neighbour of a row that has them all.
   const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];

@@ -2,19 +2,21 @@
  * Lets what an agent adds to an entry of a row become a part of it. Agents draw an entry as its neighbours are built, one
  * part after the other, but it may have got most of its parts with the first one.
  */
-import { bestBy, centreInside, hasText, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
+import { bestBy, centreInside, hasText, nodeIndex } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, textOf } from "../drawn/sent-texts.ts";
-import { type Batch, boxNow } from "./batch.ts";
+import { type Batch, boxNow, offsetOf, placing } from "./batch.ts";
 import type { RowChanges } from "./changes.ts";
 import { copyOf } from "./copies.ts";
 import { leavesOf, lineOf } from "./joining.ts";
-import { type Entry, keptTexts } from "./layout.ts";
+import { type Entry, isSame, keptTexts } from "./layout.ts";
 import { partsOf, type Row } from "./row.ts";
-import { hasWords, middleOf, type Part, turned } from "./series.ts";
-import { onOneLine } from "./sizes.ts";
+import { hasWords, isNear, middleOf, type Part, turned } from "./series.ts";
+import { barsOf, isContent, type Side } from "./shown-values.ts";
+import { type EntryText, onOneLine } from "./sizes.ts";
 import { linesOf } from "./words.ts";
 
 /** How much a shape's place and size may differ from those of one that it covers, relative to its size. */
@@ -49,11 +51,22 @@ export function completedEntries(
   const next = { row, batch, entries, places: row.entries, columns: row.columns, isAsSent: true, numbers: undefined };
   const copies = row.entries.flatMap((_, at) => {
     const entry = incompleteAt(row, at);
-    const drawn = written
-      .filter(([, box]) => entry?.lacking.some((part) => isInPlaceOf(turned(box, row.axis), part, entry, row)))
-      .map(([op]) => ({ op, role: undefined, middle: 0, line: lineOf(row, at) }));
-    if (!entry || drawn.length === 0) return [];
-    return copyOf({ ...next, entries: entries.with(at, { at: entry.model, drawn }) }, drawn, at, entry.lacking);
+    if (!entry) return [];
+    const roles = new Map(leavesOf(row, entry.model, batch).map(({ part, role }) => [part, role] as const));
+    const filled = new Set<Part>();
+    const drawn = written.flatMap(([op, box]) => {
+      const parts = entry.lacking.filter((part) => isInPlaceOf(turned(box, row.axis), part, entry, row));
+      const texts = parts.filter(({ info }) => hasText(info));
+      for (const part of texts) filled.add(part);
+      // An agent that fills the places one after the other has chosen one for each text.
+      const role = texts.length === 1 ? texts.flatMap((part) => roles.get(part) ?? [])[0] : undefined;
+      return parts.length > 0 ? { op, role, middle: 0, line: lineOf(row, at) } : [];
+    });
+    if (drawn.length === 0) return [];
+    const lacking =
+      filled.size > 0 ? entry.lacking.filter((part) => !hasText(part.info) || filled.has(part)) : entry.lacking;
+    const copy = copyOf({ ...next, entries: entries.with(at, { at: entry.model, drawn }) }, drawn, at, lacking);
+    return { ...copy, shaping: [...copy.shaping, ...fittedBars(row, at, copy.texts, batch)] };
   });
   if (copies.length === 0) return undefined;
   const texts = [...keptTexts(next), ...copies.flatMap((copy) => copy.texts)];
@@ -63,6 +76,18 @@ export function completedEntries(
     shaping: [...copies.flatMap(({ shaping }) => shaping), ...onOneLine(texts, batch.page, batch.slide)],
     notices: copies.map(({ notice }) => notice),
   };
+}
+
+/** Gives the bars of an entry the lengths that fit its new texts. */
+function fittedBars(row: Row, at: number, texts: readonly EntryText[], batch: Batch): OpRecord[] {
+  const words = new Map(texts.map(({ role, lines = [] }) => [role, lines.join("\n")]));
+  const leaves = leavesOf(row, at, batch);
+  const bars = barsOf({ row, batch }, leaves, words, [], at);
+  return leaves.flatMap(({ info }) => {
+    const now = boxNow(info, batch);
+    const box = bars.boxOf(info, now);
+    return isSame(box, now) ? [] : placing(batch, info, box, { el: info.id, group: info.groupId });
+  });
 }
 
 function incompleteAt(row: Row, at: number): Incomplete | undefined {
@@ -110,7 +135,9 @@ export function presentTexts(rows: readonly Row[], batch: Batch): Map<OpRecord, 
 export function filledTexts(rows: readonly Row[], batch: Batch): Map<OpRecord, OpRecord> {
   const filled = new Map<OpRecord, OpRecord>();
   for (const row of rows) {
-    const peers = row.entries.flatMap((_, at) => leavesOf(row, at, batch)).filter(({ info }) => hasWords(info));
+    const peers = row.entries
+      .flatMap((_, at) => leavesOf(row, at, batch))
+      .filter((leaf) => isContent(leaf, row, batch));
     for (const [at, entry] of row.entries.entries()) {
       const empty = leavesOf(row, at, batch).filter(
         ({ info, role }) => info.groupId && !hasText(info) && peers.some((peer) => peer.role === role),
@@ -130,33 +157,64 @@ export function filledTexts(rows: readonly Row[], batch: Batch): Map<OpRecord, O
 
 /**
  * The ops that would cover a shape of a row by an equal one, which would hide what lies on it. They become changes of the
- * shape that is there.
+ * shape that is there. A bar may get another length.
  */
 export function recoloredShapes(rows: readonly Row[], batch: Batch): Map<OpRecord, OpRecord> {
   const { page, slide, sent, deleted } = batch;
   const nodes = nodeIndex(page);
-  const shapes = rows
-    .flatMap((row) => row.slots.flat())
-    .flatMap((part) => (part && !hasText(part.info) && !deleted.has(part.info) ? part.info : []));
-  const covered = boxesOf(sent).flatMap(([op, box]) => {
-    const isPlain =
+  const plain = boxesOf(sent).filter(
+    ([op]) =>
       op.op === "addElement" &&
       !op.clientRef &&
       !op.stroke &&
       (!op.fill || OPAQUE.test(String(op.fill))) &&
-      textOf(op.paragraphs).trim() === "";
-    const isCovered = (info: NodeInfo) => {
-      const [node, own] = [nodes.get(info.id), boxNow(info, batch)];
-      const isSame = SIDES.every(
-        ([start, length]) =>
-          Math.abs(box[start] - own[start]) <= COVERING * own[length] &&
-          Math.abs(box[length] - own[length]) <= COVERING * own[length],
-      );
-      return node && isShapeNode(node) && node.presetGeometry === op.kind && isSame;
-    };
-    const info = isPlain ? shapes.find(isCovered) : undefined;
+      textOf(op.paragraphs).trim() === "",
+  );
+  if (plain.length === 0) return new Map();
+  const shapes = rows
+    .flatMap((row) => row.slots.flat())
+    .flatMap((part) => (part && !hasText(part.info) && !deleted.has(part.info) ? part.info : []));
+  const bars = new Map(
+    rows.flatMap((row) =>
+      row.entries.flatMap((_, at) => [...barsOf({ row, batch }, leavesOf(row, at, batch), new Map(), [], at).sides]),
+    ),
+  );
+  const changed = plain.flatMap(([op, box]): (readonly [OpRecord, OpRecord])[] => {
+    const alike = shapes.filter((info) => {
+      const node = nodes.get(info.id);
+      return node && isShapeNode(node) && node.presetGeometry === op.kind;
+    });
+    const resized = alike.flatMap((info) => {
+      const [side, own] = [bars.get(info), boxNow(info, batch)];
+      // The ground of a bar begins where the bar does, but has another colour.
+      const isMeant = typeof op.fill === "string" && isSameColor(info.fill, op.fill);
+      return side && isMeant && isOtherLength(box, own, side)
+        ? { info, box: { ...own, [side.start]: box[side.start], [side.length]: box[side.length] } }
+        : [];
+    })[0];
+    if (resized) {
+      const target = { slide, el: resized.info.id };
+      return [[op, { op: "setTransform", target, box: offsetOf(resized.box) }]];
+    }
+    const info = alike.find((each) =>
+      SIDES.every(([start, length]) => isCovered(boxNow(each, batch), box, start, length)),
+    );
     const fill = op.fill ?? info?.fill;
-    return info && fill ? [[op, { op: "setFill", target: { slide, el: info.id }, fill }] as const] : [];
+    return info && fill ? [[op, { op: "setFill", target: { slide, el: info.id }, fill }]] : [];
   });
-  return new Map(covered);
+  return new Map(changed);
+}
+
+function isCovered(own: PxRect, box: PxRect, start: "x" | "y", length: "w" | "h"): boolean {
+  return (
+    Math.abs(box[start] - own[start]) <= COVERING * own[length] &&
+    Math.abs(box[length] - own[length]) <= COVERING * own[length]
+  );
+}
+
+/** Whether a box is that of a bar which would only be longer or shorter. */
+function isOtherLength(box: PxRect, bar: PxRect, { start, length, across, height }: Side): boolean {
+  const ends = ({ [start]: from, [length]: size }: PxRect) => [from, from + size] as const;
+  const [[from, to], [itsStart, itsEnd]] = [ends(box), ends(bar)];
+  return isCovered(bar, box, across, height) && (isNear(from, itsStart) || isNear(to, itsEnd));
 }

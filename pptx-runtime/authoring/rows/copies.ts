@@ -25,6 +25,7 @@ import { boxAsSent, boxAt, headingsIn, type NewRow } from "./layout.ts";
 import { headingAt, isNumberedHeading } from "./numbers.ts";
 import { partsOf } from "./row.ts";
 import { hasWords, type Part, turned } from "./series.ts";
+import { barsOf, isContent, marksNotice, placeName } from "./shown-values.ts";
 import type { EntryText } from "./sizes.ts";
 import { wordsFor } from "./words.ts";
 
@@ -71,7 +72,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     others.every((leaf) => leaf.role !== role || leaf.info.text === info.text);
   const common = new Set(leaves.filter(isCommon).map(({ info }) => info));
   const parts = [...(lacking ?? partsOf(row, at))].sort((a, b) => a.depth - b.depth);
-  const boxOf = (part: Part, info = part.info) => boxAt(next, part, info, index);
+  const placeOf = (part: Part, info = part.info) => boxAt(next, part, info, index);
 
   // Each part is made by the first op that is like it, so that the agent's reference to that op holds.
   const leafOf = ({ role }: Drawn) => leaves.find((leaf) => leaf.role === role);
@@ -79,7 +80,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const icons = lacking ? [] : ownIcons(row, at, batch);
   const besideIt = boxesOf(sent).filter(([op]) => !drawn.some((own) => own.op === op));
   const covered = (lacking ? [] : iconsOf(row, at, batch)).flatMap((icon) => {
-    const [from, to] = [turned(boxAsSent(next, icon, index), row.axis), boxOf(icon.part, icon.info)];
+    const [from, to] = [turned(boxAsSent(next, icon, index), row.axis), placeOf(icon.part, icon.info)];
     // A symbol that is a text gets the looks of the others. What all entries share is only replaced by words.
     const isMeant = ({ op, role }: Drawn) =>
       role === icon.role &&
@@ -108,12 +109,16 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
   const words = new Map(
     [...sentWords].map(([info, lines]) => [info, info === heading ? countedAt(lines, index) : lines] as const),
   );
+  const texts = new Map(leaves.map(({ info, role }) => [role, textOf(words.get(info))]));
+  const bars = barsOf(next, leaves, texts, drawn);
+  const boxOf = (part: Part, info = part.info) => bars.boxOf(info, placeOf(part, info));
   for (const own of shapes) if (!makers.has(partOf(own))) makers.set(partOf(own), own.op);
 
+  const written = new Set(leaves.filter((leaf) => isContent(leaf, row, batch)).map(({ info }) => info));
   // The agent may leave out a text, or draw an icon of its own.
   const isWanted = (part: Part) => {
     if (covered.some(({ icon }) => icon.info === part.info)) return false;
-    if (makers.has(part) || !hasWords(part.info)) return true;
+    if (makers.has(part) || !written.has(part.info)) return true;
     return words.has(part.info) || common.has(part.info);
   };
   const copied = parts.filter(isWanted);
@@ -141,7 +146,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     const address = addressOf(part, info);
     const { el, ...group } = address;
     const paragraphs =
-      words.get(info) ?? (hasWords(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
+      words.get(info) ?? (written.has(info) && !common.has(info) ? [{ runs: [{ text: "" }] }] : undefined);
     return [
       placing(batch, info, boxOf(part, info), address),
       ...cropping(batch, info, boxOf(part, info), address),
@@ -221,6 +226,17 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     copied.length > shapes.length ? " It also has what they have besides: their icons, numbers or lines." : "";
   const repeated = icons.filter(({ info }) => !words.has(info) && !sentIcons.some(({ icon }) => icon.info === info));
   const repeatedIcons = repeated.map(({ part, info }) => ({ info, box: boxOf(part, info) }));
+  const standing = leaves.filter(({ part }) => copied.includes(part));
+  const boxOfLeaf = ({ part, info }: Leaf) => boxOf(part, info);
+  // What only some of the others have may be left out.
+  const isUsual = ({ part }: Leaf) => row.slots.some((slot) => slot.includes(part) && slot.every(Boolean));
+  const isOpen = ({ info }: Leaf) => written.has(info) && !words.has(info) && !common.has(info);
+  const open = leaves.filter((leaf) => isOpen(leaf) && isUsual(leaf));
+  const openNotice =
+    open.length > 0
+      ? ` It lacks the texts that the others have: add its own ${open.map((leaf) => placeName(boxOfLeaf(leaf))).join(" and ")}.`
+      : "";
+  const valuesNotice = bars.noticeOn(standing, boxOfLeaf) + marksNotice(row, batch, standing, boxOfLeaf);
   return {
     ops: new Map([
       ...shapes.map((own) => [own.op, opFor(own)] as const),
@@ -249,6 +265,6 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     nameOf,
     notice: lacking
       ? `ops[${firstOp}] became the text that an entry of a row lacked.`
-      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice(repeatedIcons)}${notice}`,
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice(repeatedIcons)}${valuesNotice}${openNotice}${notice}`,
   };
 }

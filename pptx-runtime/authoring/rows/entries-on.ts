@@ -1,7 +1,8 @@
 /** Tells which entry of a row an element belongs to, such as the card on which a heading stands. */
 import { collectNodeInfos, findNodeInfo, type NodeInfo } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { partsOf, type Row, rowsOn } from "./row.ts";
+import { partsOf, type Row } from "./row.ts";
+import { separateRowsOn } from "./separate-rows.ts";
 
 export interface EntryAround {
   /** The element itself, or the group that it is in, and everything that stands with it. */
@@ -18,7 +19,7 @@ export interface EntryAround {
  */
 export function entriesOn(page: RenderSlide): (id: string) => EntryAround[] {
   const infos = collectNodeInfos(page);
-  const rows = rowsOn(page).map((row) => ({ row, entries: row.entries.map((_, at) => elementsOf(row, at)) }));
+  const rows = separateRowsOn(page).map((row) => ({ row, entries: row.entries.map((_, at) => elementsOf(row, at)) }));
   return (id) => {
     const info = findNodeInfo(infos, id);
     const part = info?.groupId ?? info?.id;

@@ -14,6 +14,7 @@ import { readableOn } from "./colors.ts";
 import { type Leaf, leavesOf } from "./joining.ts";
 import type { Row } from "./row.ts";
 import { hasWords, turned } from "./series.ts";
+import { isContent } from "./shown-values.ts";
 
 /** How much larger an icon may be than the one in whose place it is. */
 const LARGER = 2.5;
@@ -187,7 +188,7 @@ export function iconsOf(row: Row, entry: number, batch: Batch): Leaf[] {
   const isGround = ({ info }: Leaf) =>
     info.type !== "picture" &&
     leaves.some((other) => areaOf(other.info) < areaOf(info) && centreInside(other.info, info));
-  return leaves.filter((leaf) => !hasWords(leaf.info) && !isGround(leaf));
+  return leaves.filter((leaf) => !isContent(leaf, row, batch) && !isGround(leaf));
 }
 
 /** What somebody sees in an icon, whatever its size and colour. */

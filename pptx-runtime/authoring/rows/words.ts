@@ -10,7 +10,7 @@ import type { NewRow } from "./layout.ts";
 import { areUsual, placesOf } from "./line-places.ts";
 import type { EntryNumbers } from "./numbers.ts";
 import type { Row } from "./row.ts";
-import { hasWords } from "./series.ts";
+import { isContent } from "./shown-values.ts";
 
 type Paragraph = Record<string, unknown>;
 
@@ -29,7 +29,7 @@ export function wordsFor(
 ): EntryWords {
   const number = leaves.find(({ info }) => numbers?.infos.includes(info));
   // Words don't go where the others have a symbol, unless they are drawn there.
-  const isText = ({ info, role }: Leaf) => hasWords(info) || drawn.some((own) => own.role === role);
+  const isText = (leaf: Leaf) => isContent(leaf, row, batch) || drawn.some((own) => own.role === leaf.role);
   const texts = leaves.filter((leaf) => hasText(leaf.info) && leaf !== number && isText(leaf));
   const written = drawn.flatMap(({ op, role, isWhole }) => {
     const lines = number && numbers ? withoutNumber(linesOf(op), numbers, place) : linesOf(op);
