@@ -8,7 +8,7 @@ import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { GuidedError, withSubPoints } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
 import { rewordedPart } from "./kept-words.ts";
-import { continuing, paragraphText, type SourceParagraph, shownText, sliceRuns } from "./source-runs.ts";
+import { continuing, paragraphText, type SourceParagraph, shownText, sliceRuns, sourceText } from "./source-runs.ts";
 
 export class TextMatchMismatchError extends GuidedError {
   override readonly name = "TextMatchMismatchError";
@@ -26,7 +26,7 @@ export class TextMatchMismatchError extends GuidedError {
 interface ReplacementOptions {
   /** Whether each line break in the replacement starts a new paragraph. */
   readonly allowParagraphBreaks?: boolean;
-  /** Whether the whole text may be replaced. This happens if one of the two texts has a line break. */
+  /** Whether a match may extend over several paragraphs, and its replacement as well. */
   readonly allowWholeElementReplacement?: boolean;
 }
 
@@ -52,7 +52,7 @@ export function replaceExactText(
   const sent = replace.replace(/\r\n?/g, "\n");
   const [findBreaks, replacementBreaks] = [/[\r\n]/.test(find), sent.includes("\n")];
   if (allowWholeElementReplacement && (findBreaks || replacementBreaks)) {
-    return { paragraphs: replaceFullText(paragraphs, sent), occurrences: 1 };
+    return replaceAcrossParagraphs(paragraphs, find.replace(/\r\n?/g, "\n"), sent, expected);
   }
   if (findBreaks || (replacementBreaks && !allowParagraphBreaks)) {
     throw new GuidedError("Exact replacement needs non-empty find and single-paragraph find/replace text.");
@@ -75,6 +75,22 @@ export function replaceExactText(
   }
   if (expected !== null && occurrences !== expected) throw new TextMatchMismatchError(occurrences, expected);
   return { paragraphs: replacementBreaks ? withSubPoints(paragraphs, edited) : edited, occurrences };
+}
+
+/** Replaces matches in the text as a whole. Lines without a match stay as they are. */
+function replaceAcrossParagraphs(
+  paragraphs: readonly SourceParagraph[],
+  find: string,
+  replacement: string,
+  expected: number | null,
+): TextReplacement {
+  const whole = sourceText(paragraphs);
+  const written = matchesOf(find, whole);
+  const matches = written.length > 0 ? written : matchesOf(find, paragraphs.map(shownText).join("\n"));
+  if (expected !== null && matches.length !== expected) throw new TextMatchMismatchError(matches.length, expected);
+  const ends = [0, ...matches.map(([, end]) => end)];
+  const kept = [...matches.map(([start]) => start), whole.length].map((start, at) => whole.slice(ends[at], start));
+  return { paragraphs: replaceFullText(paragraphs, kept.join(replacement)), occurrences: matches.length };
 }
 
 /** Separates paragraphs. A match can include soft breaks, but not this character. */

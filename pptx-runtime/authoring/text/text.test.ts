@@ -47,6 +47,31 @@ test.each([
   expect(shown(paragraphs)).toBe(edited);
 });
 
+test.each([
+  [
+    "Hall|: Leeds¶Open |in May¶Rent: 7",
+    "Open in May",
+    "Open in May\nParty in June",
+    "0> 0:Hall|1:: Leeds¶1> 0:Open |1:in May¶1> 0:Party in June¶2> 0:Rent: 7",
+  ],
+  [
+    "Sales¶11.8 m|illion¶▲ 12%",
+    "11.8 million\n▲ 12%",
+    "12.1 million\n▲ 15%",
+    "0> 0:Sales¶1> 0:1|0:2.1|0: m|1:illion¶2> 0:▲ 1|0:5|0:%",
+  ],
+  [
+    "Six cases¶11 days\nlost¶None died",
+    "cases\r\n11 days",
+    "cases\n9 days",
+    "0> 0:Six cases¶1> 0:9|0: days|0:\n|0:lost¶2> 0:None died",
+  ],
+])("replacing in %j the text %j by %j keeps all other lines", (written, find, replace, edited) => {
+  const options = { allowWholeElementReplacement: true };
+  expect(shown(replaceExactText(source(written), find, replace, 1, false, options).paragraphs)).toBe(edited);
+  expect(() => replaceExactText(source(written), "a\nb", "c", 1, false, options)).toThrow(TextMatchMismatchError);
+});
+
 test("text that is displayed in capitals is found by its capitals, and otherwise by its stored letters", () => {
   const paragraphs = [{ runs: [{ text: "Our ", cap: "all" }, { text: "straße plan", cap: "all" }, { text: " Plan" }] }];
   const replaced = (find: string) => shown(replaceExactText(paragraphs, find, "way").paragraphs);
