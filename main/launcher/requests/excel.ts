@@ -15,6 +15,7 @@ export function excelHandlers(launcher: Launcher): DesktopHandlers<"officeAddin"
   };
   return {
     "officeAddin.getStatus": ask("status", { method: "GET" }),
+    // The settings page asks the person before it sends this request.
     "officeAddin.provision": ask("provision", { body: { rootTrustConfirmed: true, context: "ui" } }),
     "officeAddin.syncManifest": ask("manifest-sync"),
     "officeAddin.remove": ask("remove"),

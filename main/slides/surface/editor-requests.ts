@@ -7,8 +7,11 @@ import { type EditorRequests, type HostedEditorIdentity, MAIN_HOST } from "../..
 import { type RouterEvent, toRouterEvent } from "../ipc/index.ts";
 import type { Shell } from "./state.ts";
 
+/** There are two relays, since the page answers with two kinds of messages. */
 export interface EditorRelays {
+  /** For all requests except translations. The page answers them with "complete-factcheck". */
   readonly factChecks: EditorRequests;
+  /** For translations. The page answers them with "complete-translation". */
   readonly translations: EditorRequests;
 }
 

@@ -37,6 +37,7 @@ const STYLE_SUFFIXES: Record<StyleCode, string[]> = {
  * found by the names of their files, and only the others by the names within the files.
  */
 export class FontRegistry {
+  /** The faces in each font file, by the file's path. */
   readonly #faceDirs = new LruCache<string, InstalledFace[]>(MAX_FACE_DIRS);
   readonly #parsed = new LruCache<string, ParsedFace | undefined>(MAX_PARSED_FACES);
   #builtIndex: FontIndex | undefined;

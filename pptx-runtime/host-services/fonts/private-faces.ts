@@ -31,6 +31,7 @@ export interface PrivateFaceInfo {
 
 export interface FontRegistryStats {
   parsed: number;
+  /** The number of font files whose lists of faces are cached. */
   faceDirs: number;
   privateFaces: number;
 }

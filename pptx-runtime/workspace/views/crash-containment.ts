@@ -53,8 +53,8 @@ export async function reattachCrashContainedView(
 }
 
 /**
- * Saves the document of a crashed page to another file. It takes over the target's lock, even if it fails. The access
- * still can't change anything.
+ * Saves the document of a crashed page to another file. The caller hands over the target's lease, and never releases it
+ * itself, even after a failure. The access still can't change anything.
  */
 export function saveCrashRecoveryAs(
   workspace: Workspace,

@@ -28,7 +28,7 @@ function syncTeamRunsToRuntime(threadId: string, messages: readonly ChatMessage[
   if (runs !== before) useRunsByThread.setState({ [threadId]: runs });
 }
 
-/** Runs while someone is signed in. */
+/** Keeps the team runs up to date while someone is signed in. */
 export function followTeamRuns(): () => void {
   return onThreadStatesShown((shown, before) => {
     for (const threadId of new Set([...shown.keys(), ...before.keys()])) {

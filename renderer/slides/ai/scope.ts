@@ -49,7 +49,10 @@ export function allowedIds(scope: Scope, slide: RenderSlide): Set<string> {
   return new Set(allNodes([...nodes, ...cards]).map((node) => node.sourceId));
 }
 
-/** The elements of the cards or other entries of which `deleted` has an element of the scope, or the group around it. */
+/**
+ * A request that deletes an element of its scope, or the group around it, may delete the whole card or other entry to
+ * which the element belongs. Returns the ids of everything in these entries.
+ */
 export function idsOfEntries(scope: Scope, slide: RenderSlide, deleted: readonly string[]): Set<string> {
   const entriesAround = entriesOn(underRunTimeIds(slide));
   const isDeleted = (id: string) => pathTo(slide, id).some(({ sourceId }) => deleted.includes(sourceId));

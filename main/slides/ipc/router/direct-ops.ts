@@ -11,6 +11,7 @@ import { compact } from "../../../../shared/index.ts";
 
 type OpEditMethod = "addElement" | "editTransform" | "deleteElement" | "applyTxn";
 
+/** The ops of an edit, with the options that a page can give to `applyTxn`. */
 interface OpEdit {
   readonly commands: readonly OpRecord[];
   readonly isolation?: "atomic" | "per_op";

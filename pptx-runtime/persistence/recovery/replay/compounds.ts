@@ -1,6 +1,7 @@
 /**
- * Replays a compound operation of the journal. It has a beginning, changes, possibly a recorded decision, and a commit
- * or a rollback.
+ * Replays a compound operation of the journal. It has a beginning, changes, possibly a recorded decision, and an end: a
+ * commit or a rollback. Only earlier versions wrote all of these. Today, only the end of an operation that they left
+ * open is written.
  */
 import { isSha256 } from "../../../../machine/index.ts";
 import type { NewRecoveryRecord, RecoveryRecord } from "../journal/records.ts";
@@ -45,7 +46,8 @@ export function decideCompound(replay: Replay, record: RecoveryRecord): void {
   const { documentId, ownerToken, baseRevision, operationCount } = compound;
   const { decision, effectChainHash, journalSequence } = record;
   const expected = { documentId, ownerToken, baseRevision, currentRevision: replay.state.revision, operationCount };
-  const fits = record.kindVersion === 1 && states(record, expected);
+  // The hash is kept as it is. Only its form is checked.
+  const fits = record.kindVersion === 1 && agrees(record, expected);
   if (!fits || (decision !== "commit" && decision !== "cancel") || !isSha256(effectChainHash)) {
     throw broken(compound, "terminal decision is invalid");
   }
@@ -56,7 +58,7 @@ export function decideCompound(replay: Replay, record: RecoveryRecord): void {
 export function commitCompound(replay: Replay, record: RecoveryRecord): void {
   const compound = compoundOf(replay, record);
   if (!compound) throw unmatched("commit", record);
-  if (!states(record, commitReceipt(compound, replay.state))) {
+  if (!agrees(record, commitReceipt(compound, replay.state))) {
     throw broken(compound, "commit receipt disagrees with its mutations");
   }
   if (compound.terminalDecision?.decision === "cancel") {
@@ -69,7 +71,7 @@ export function cancelCompound(replay: Replay, record: RecoveryRecord): void {
   const compound = compoundOf(replay, record);
   if (!compound) throw unmatched("cancel", record);
   const receipt = cancelReceipt(compound, replay.state);
-  if (!states(record, receipt)) throw broken(compound, "cancel receipt disagrees with its mutations");
+  if (!agrees(record, receipt)) throw broken(compound, "cancel receipt disagrees with its mutations");
   if (compound.terminalDecision?.decision === "commit") {
     throw broken(compound, "cancelled against its durable commit decision");
   }
@@ -116,8 +118,8 @@ function cancelReceipt({ baseRevision, operationCount }: OpenCompound, { revisio
   return { baseRevision, revisionBefore: revision, revisionAfter, operationCount, changed };
 }
 
-/** Checks whether the record has these values. An invalid number or text is an error of its own. */
-function states(record: RecoveryRecord, expected: Record<string, number | string | boolean>): boolean {
+/** Whether the record has these values. An invalid number or text is an error of its own. */
+function agrees(record: RecoveryRecord, expected: Record<string, number | string | boolean>): boolean {
   return Object.entries(expected).every(([field, value]) => {
     if (typeof value === "number") return integerField(record, field) === value;
     if (typeof value === "string") return stringField(record, field) === value;

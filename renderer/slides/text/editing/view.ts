@@ -184,6 +184,7 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
         return isForThePage(event);
       },
       keyup: catchUpWithCaret,
+      // This updates the decorations, which depend on the focus.
       focus: () => view.setProps({}),
       blur: () => view.setProps({}),
       paste(_, event) {

@@ -59,7 +59,9 @@ function cachedValueOf(
   { subUnitId, row, col }: Position,
   { editJournal, cachedFormulaValues }: LazyWorkbook,
 ): CellScalar | undefined {
-  if (v === ErrorType.VALUE && f && isConstantArithmetic(f)) return undefined;
+  // From plain arithmetic, `#VALUE!` is the real result, such as that of a number plus a text. Other errors may come from
+  // something that the engine can't compute.
+  if (v === ErrorType.VALUE && f && isPlainArithmetic(f)) return undefined;
   return hasNewInputs(editJournal) ? undefined : cachedFormulaValues.get(subUnitId)?.get(cellKey(row, col));
 }
 
@@ -99,11 +101,8 @@ export function installShowFormulasInterceptor(
   );
 }
 
-/**
- * Whether a formula has only references, numbers, truth values and operators. The engine can compute these, so errors
- * are real.
- */
-function isConstantArithmetic(formula: string): boolean {
+/** Whether a formula has only cells, numbers, texts, truth values and operators, all of which the engine can compute. */
+function isPlainArithmetic(formula: string): boolean {
   const bare = formula
     .replace(/^=/, "")
     .replace(/"(?:[^"]|"")*"/g, '""')

@@ -43,6 +43,7 @@ export function cellsInSight(
     end.endRow = Math.max(end.endRow, row);
     end.endColumn = Math.max(end.endColumn, column);
   });
+  // Unlike the matrix above, `getCell` includes the colours of tables.
   for (const { endRow, endColumn } of tables) {
     if (!isSeen(sheet.getCell(endRow, endColumn))) continue;
     end.endRow = Math.max(end.endRow, endRow);

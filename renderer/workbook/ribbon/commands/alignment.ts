@@ -81,6 +81,7 @@ const rotate = defineAction(
   "rotate",
   style((degrees) => ({ textRotation: Number(degrees) || 0 })),
 );
+// The dialog for formatting cells sends this command. The ribbon only has single steps.
 defineAction(
   "indent",
   style((steps) => ({ indent: clamp(Number(steps) || 0, 0, 250) })),

@@ -8,6 +8,8 @@ import { type Disc, discOf, discPoint, middleDeg, type Slice } from "./slices.ts
 
 /** The height of the rim, in vertical radii. */
 const DEPTH_K = 0.38;
+/** The maximum height of the pie with its rim, relative to the plot. */
+const MAX_HEIGHT = 0.81;
 const FULL_TURN_DEG = 359.999;
 
 /**
@@ -16,7 +18,7 @@ const FULL_TURN_DEG = 359.999;
 export function tiltedDisc(plot: PxRect, spread: number, tiltDeg = 30): Disc {
   const squash = clamp(Math.sin(tiltDeg * RADIANS_PER_DEGREE), 0.35, 0.9);
   const height = 2 + DEPTH_K;
-  const rx = Math.max(Math.min(plot.w / 2, (0.81 * plot.h) / (squash * height)), 5) / spread;
+  const rx = Math.max(Math.min(plot.w / 2, (MAX_HEIGHT * plot.h) / (squash * height)), 5) / spread;
   const ry = squash * rx;
   return { cx: plot.x + plot.w / 2, cy: plot.y + (plot.h - height * ry) / 2 + ry, rx, ry };
 }
