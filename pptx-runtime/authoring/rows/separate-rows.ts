@@ -27,7 +27,10 @@ export function separateRowsOn(
     return mains.length === row.entries.length ? rowOf({ ...row, mains }, own, axis) : row;
   });
   const mainArea = ({ slots: [[main]] }: Row) => (main ? areaOf(main.box) : 0);
-  return separate.sort((a, b) => countOf(b) - countOf(a) || mainArea(b) - mainArea(a));
+  // A grid of labels and figures begins with the same label as their column, in which the bars aren't links.
+  return separate.sort(
+    (a, b) => countOf(b) - countOf(a) || mainArea(b) - mainArea(a) || a.links.length - b.links.length,
+  );
 }
 
 /**

@@ -68,6 +68,25 @@ const bars = [120, 560, 290, 710, 400].flatMap((length, at) => [
   text(12 + 10 * at, [310 + length, 190 + 80 * at, 90, 40], `${length}`),
 ]);
 
+/** How much of each task is done. The first bar covers its ground, and names and figures could be cells of one grid. */
+const progressOf = (at: number, share: number): [name: Box, ground: Box, bar: Box, figure: Box] => [
+  [225, 105 + 66 * at, 112, 30],
+  [345, 111 + 66 * at, 495, 18],
+  [345, 111 + 66 * at, 495 * share, 18],
+  [851, 105 + 66 * at, 68, 30],
+];
+const progress = [1, 0.72, 0.55, 0.4, 0.64].flatMap((share, at) => {
+  const [name, ground, done, figure] = progressOf(at, share);
+  return [
+    text(10 + 10 * at, [...name], NAMES[at]!, { px: 16 }),
+    bar(11 + 10 * at, ground, "E3E6EC"),
+    bar(12 + 10 * at, done, "EF8354"),
+    text(13 + 10 * at, [...figure], `${Math.round(100 * share)}%`, { px: 16 }),
+  ];
+});
+/** The chapters of the deck, beside some of its rows. */
+const menu = NAMES.map((name, at) => text(90 + at, [23, 105 + 42 * at, 158, 30], name, { px: 14 }));
+
 /** Where everything in an entry lies from its label, and how large it is. */
 function entryOf(infos: readonly NodeInfo[], at: number, isColumn: boolean) {
   const own = [10, 11, 12, 13].flatMap((id) => infos.find((info) => info.id === `e_${id + 10 * at}`) ?? []);
@@ -83,6 +102,7 @@ test.each([
   ["the ticks of a matrix", matrix, true],
   ["the dots on scales", scale, true],
   ["the bars of a drawn chart", bars, true],
+  ["the bars and figures of a progress list beside a menu", [...progress, ...menu], true],
   ["the columns of a drawn chart", columns, false],
 ])("%s move with their labels when an entry is deleted", async (_, shapes, isColumn) => {
   const { before, infos } = await without(shapes, (all) => all.map(({ id }) => id).filter((id) => /^e_2\d$/.test(id)));
@@ -91,6 +111,25 @@ test.each([
   expect(kept.map((at) => entryOf(infos, at, isColumn))).toEqual(kept.map((at) => entryOf(before, at, isColumn)));
   const places = kept.map((at) => (isColumn ? labelAt(at).y : labelAt(at).x));
   expect(new Set(places.slice(1).map((place, at) => Math.round(place - places[at]!))).size).toBe(1);
+});
+
+test("a task that an agent draws below a progress list keeps its own bar, and the others keep theirs", async () => {
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [progress.join("")] }));
+  const boxesOf = () => collectNodeInfos(snapshot().slides[0]!).map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  const before = boxesOf();
+  const drawn = progressOf(5, 0.2);
+  const looks = [
+    { kind: "textbox", paragraphs: [{ runs: [{ text: "Plant", fontSize: 16 }] }] },
+    { kind: "rect", fill: "#E3E6EC" },
+    { kind: "rect", fill: "#EF8354" },
+    { kind: "textbox", paragraphs: [{ runs: [{ text: "20%", fontSize: 16 }] }] },
+  ];
+  const ops = drawn.map(([x, y, cx, cy], at) => ({
+    ...{ op: "addElement", target: { slide: "s_1" }, offset: { x, y, cx, cy } },
+    ...looks[at],
+  }));
+  await agent.call("apply_ops", { ops });
+  expect(boxesOf()).toEqual([...before, ...drawn]);
 });
 
 const steps = [0, 1, 2, 3].map((at) =>
