@@ -50,6 +50,12 @@ export function membersOf(group: NodeInfo, { infos }: Batch): NodeInfo[] {
   return infos.filter(({ groupId }) => groupId === group.id);
 }
 
+/** Whether an element shows an image. Some programs save pictures as shapes that have the image as their fill. */
+export function showsImage({ id }: NodeInfo, { page }: Batch): boolean {
+  const node = nodeIndex(page).get(id);
+  return node?.type === "picture" || (node !== undefined && isShapeNode(node) && node.fill.kind === "image");
+}
+
 /** Whether an element would look squashed with other proportions: a picture, a circle, or a small square with a number. */
 export function isPicture(info: NodeInfo, { page }: Batch): boolean {
   if (info.type === "picture" || info.type === "group") return info.type === "picture";

@@ -73,7 +73,10 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
   const present = presentTexts(rows, batch);
   // An entry that lacks elements may look like the neighbour of a row that has them all.
   const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];
-  const joined = new Set<OpRecord>();
+  const recolored = recoloredShapes(rows, batch);
+  const icons = replacedIcons(rows, batch, recolored);
+  // A circle with an initial that replaces a photo isn't a new entry as well.
+  const joined = new Set(icons.ops.keys());
   const changes = withoutValues(separateRows(rows).map(withValues)).flatMap((row) => {
     const pairs = pairsIn(row, rows);
     const change =
@@ -85,8 +88,6 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
     for (const op of drawn) joined.add(op);
     return change;
   });
-  const recolored = recoloredShapes(rows, batch);
-  const icons = replacedIcons(rows, batch, recolored);
   const all = [...(completed ? [completed] : []), ...changes];
   return {
     ops: new Map([

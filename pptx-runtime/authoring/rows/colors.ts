@@ -10,6 +10,8 @@ import type { Row } from "./row.ts";
 const MOST = 4;
 /** The contrast that large type needs. */
 const READABLE = 3;
+/** The contrast below which letters can't be read in the colour that an agent has chosen for them. */
+const LOST = 2;
 
 /** The colours of an entry's elements. */
 export function lookOf(row: Row, at: number, batch: Batch): string {
@@ -48,9 +50,13 @@ export function turnedColors({ row, batch, entries }: NewRow): OpRecord[] {
   });
 }
 
-/** Black or white for a text that can't be read on a new fill. Undefined if it can. */
-export function readableOn(fill: string, color: string | undefined): string | undefined {
+/**
+ * Black or white for a text that can't be read on a new fill. Undefined if it can. If the agent has chosen the text's
+ * colour, less contrast is enough.
+ */
+export function readableOn(fill: string, color: string | undefined, isChosen = false): string | undefined {
   const level = luminance(fill);
-  if (level === undefined || !color || contrastRatio(color, level) >= READABLE) return undefined;
+  const least = isChosen ? LOST : READABLE;
+  if (level === undefined || !color || contrastRatio(color, level) >= least) return undefined;
   return contrastRatio("#FFFFFF", level) >= READABLE ? "#FFFFFF" : "#000000";
 }

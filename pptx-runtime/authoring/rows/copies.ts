@@ -5,7 +5,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { isSameColor } from "../drawn/peer-looks.ts";
 import { boxesOf, runsOf, textOf } from "../drawn/sent-texts.ts";
-import { copying, membersOf, offsetOf, placing } from "./batch.ts";
+import { copying, membersOf, offsetOf, placing, showsImage } from "./batch.ts";
 import { readableOn } from "./colors.ts";
 import { cropping } from "./filling-pictures.ts";
 import {
@@ -158,8 +158,8 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     return lines ? [{ role, info, lines, box: boxOf(part, info), address: addressOf(part, info) }] : [];
   };
 
-  const isSentForLetters = (color: string) =>
-    drawn.some(({ op }) =>
+  const isSentForLetters = (color: string, among = drawn) =>
+    among.some(({ op }) =>
       JSON.stringify(op.paragraphs ?? [])
         .toUpperCase()
         .includes(`"COLOR":"${color.toUpperCase()}"`),
@@ -181,7 +181,7 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     const largest = (among: readonly Leaf[]) => bestBy(among, ({ info }) => areaOf(info));
     const ground = grounds.find((leaf) => leaf.role === role) ?? largest(grounds.filter(isOwn)) ?? largest(grounds);
     // A picture has no colour that could be another one.
-    const isPicture = leaves.some((leaf) => leaf.role === role && leaf.info.type === "picture");
+    const isPicture = leaves.some((leaf) => leaf.role === role && showsImage(leaf.info, batch));
     if (isPicture || typeof fill !== "string" || !ground || grounds.some(({ info }) => isSameColor(info.fill, fill)))
       return [];
     const opOn = ({ part, info }: Leaf, op: OpRecord) => {
@@ -213,7 +213,9 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
       opOn(ground, { op: "setFill", fill }),
       ...alike.map((leaf) => opOn(leaf, { op: "setFont", font: { color: fill } })),
       ...on.flatMap((leaf) => {
-        const color = readableOn(fill, leaf.info.textColor);
+        const { textColor = "" } = leaf.info;
+        const own = drawn.filter(({ role: its }) => its === leaf.role);
+        const color = readableOn(fill, textColor, isSentForLetters(textColor, own));
         return color ? opOn(leaf, { op: "setFont", font: { color } }) : [];
       }),
     ];
@@ -265,6 +267,6 @@ export function copyOf(next: NewRow, drawn: readonly Drawn[], index: number, lac
     nameOf,
     notice: lacking
       ? `ops[${firstOp}] became the text that an entry of a row lacked.`
-      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice(repeatedIcons)}${valuesNotice}${openNotice}${notice}`,
+      : `ops[${firstOp}] joined a row, and was built like the entries beside it.${besides}${repeatedNotice(repeatedIcons, batch)}${valuesNotice}${openNotice}${notice}`,
   };
 }

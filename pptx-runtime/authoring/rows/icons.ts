@@ -9,7 +9,7 @@ import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderNode } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { boxesOf, paragraphsOf, textOf, withRunLooks } from "../drawn/sent-texts.ts";
-import { type Batch, membersOf, offsetOf } from "./batch.ts";
+import { type Batch, membersOf, offsetOf, showsImage } from "./batch.ts";
 import { readableOn } from "./colors.ts";
 import { type Leaf, leavesOf } from "./joining.ts";
 import type { Row } from "./row.ts";
@@ -99,8 +99,11 @@ export function inPlace(op: OpRecord, box: PxRect, batch: Batch, fill?: string):
 }
 
 /** Tells the agent which icons of a new entry are those of the one beside it, and where they are. */
-export function repeatedNotice(repeated: readonly { readonly info: NodeInfo; readonly box: PxRect }[]): string {
-  const isPhoto = ({ info }: { readonly info: NodeInfo }) => info.type === "picture";
+export function repeatedNotice(
+  repeated: readonly { readonly info: NodeInfo; readonly box: PxRect }[],
+  batch: Batch,
+): string {
+  const isPhoto = ({ info }: { readonly info: NodeInfo }) => showsImage(info, batch);
   const placesOf = (icons: typeof repeated) =>
     icons
       .map(({ box: { x, y, w, h } }) => mapValues({ x, y, w, h }, Math.round))
@@ -196,7 +199,8 @@ function shownBy({ id, text }: NodeInfo, { page }: Batch): string {
   const drawingOf = (node: RenderNode | undefined): string => {
     if (node?.type === "picture") return String(node.dataUrl);
     if (node?.type === "group") return node.children.map(drawingOf).join();
-    return node && isShapeNode(node) ? String(node.presetGeometry ?? node.pathData) : "";
+    if (!node || !isShapeNode(node)) return "";
+    return String(node.fill.kind === "image" ? node.fill.dataUrl : (node.presetGeometry ?? node.pathData));
   };
   return text.trim() || drawingOf(nodeIndex(page).get(id));
 }

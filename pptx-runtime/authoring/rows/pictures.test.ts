@@ -6,7 +6,7 @@ import { NodeSlidesRenderResources } from "../../host-services/index.ts";
 import { px } from "../../mcp/testing/decks.ts";
 import { agentOn } from "../../mcp/testing/test-server.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { buildDeck, pictureXml } from "../../testing/index.ts";
+import { type Box, buildDeck, pictureXml, shapeXml } from "../../testing/index.ts";
 import { withOpenPlace } from "../pages/additions.ts";
 import { rowChanges } from "./changes.ts";
 
@@ -91,6 +91,46 @@ test("the answer says that a new person has the photo of another one", async () 
 
 const grey = (width: number, shade: number) =>
   encodePng({ width, height: 30, channels: 3, data: new Uint8Array(90 * width).fill(shade) });
+
+const photoKinds = {
+  pictures: (embed: string, id: number, box: Box) => pictureXml(embed, { id, box }).replace('"rect"', '"ellipse"'),
+  "shapes filled with an image": (embed: string, id: number, box: Box) => {
+    const properties = `<a:blipFill><a:blip r:embed="${embed}"/><a:srcRect/><a:stretch/></a:blipFill>`;
+    return shapeXml({ id, box, preset: "ellipse", properties });
+  },
+};
+
+test.each(
+  Object.entries(photoKinds).flatMap(([kind, photoXml]) => [
+    { kind, photoXml, initial: "", isLater: false, hasCards: true },
+    { kind, photoXml, initial: "D", isLater: true, hasCards: false },
+  ]),
+)(
+  "a circle stands for a new person's photo where the others are $kind: sent later $isLater, in cards $hasCards",
+  async ({ photoXml, initial, isLater, hasCards }) => {
+    const shapes = [0, 1, 2].flatMap((at) => [
+      ...(hasCards ? [persons[3 * at]!] : []),
+      photoXml(`rId${2 + at}`, 11 + 10 * at, px(145 + 290 * at, 210, 100, 100)),
+      persons[3 * at + 2]!,
+    ]);
+    const rels = [0, 1, 2].map((at) => ({ id: `rId${2 + at}`, type: "image", target: `../media/image${at}.png` }));
+    const parts = Object.fromEntries([0, 1, 2].map((at) => [`ppt/media/image${at}.png`, grey(30, 80 * at)]));
+    const workspaceOptions = { renderResources: new NodeSlidesRenderResources() };
+    const { agent, snapshot } = await agentOn(buildDeck({ slides: [{ shapes, rels }], parts }), { workspaceOptions });
+    const circle = { ...INITIAL, fill: "#DEE4EC", paragraphs: initial ? words(initial) : undefined };
+    const person = [...(hasCards ? [CARD] : []), { ...NAME, paragraphs: words("Di") }];
+    for (const ops of isLater ? [person, [circle]] : [[...person, circle]]) await agent.call("apply_ops", { ops });
+    const infos = collectNodeInfos(snapshot().slides[0]!);
+    const round = infos.filter(({ w, h }) => w === 100 && h === 100);
+    expect(round.map(({ x, fill, text: own }) => [x, fill, own])).toEqual([
+      [145, undefined, ""],
+      [435, undefined, ""],
+      [725, undefined, ""],
+      [1015, "#DEE4EC", initial],
+    ]);
+    expect(infos.filter(({ fill }) => fill === "#F1F5F9")).toHaveLength(hasCards ? 4 : 0);
+  },
+);
 
 test.each(["insert_web_image after the person", "apply_ops after the person", "apply_ops with the person"])(
   "a new person's photo has the round frame of the others: %s",

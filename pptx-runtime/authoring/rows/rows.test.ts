@@ -338,6 +338,16 @@ test.each([
   expect(row[3]!.textColor).toBe("fill" in fields ? "#000000" : "#FFFFFF");
 });
 
+test.each([
+  ["#EF8354", "#FFFFFF", "#FFFFFF"],
+  ["#EF8354", undefined, "#000000"],
+  ["#FDE68A", "#FFFFFF", "#000000"],
+])("letters on a new step in %s that were sent in %s are %s", async (fill, color, shown) => {
+  const paragraphs = [{ runs: [{ text: "New", color }] }];
+  const infos = await edited(arrows, 3, [added("rect", [630, 200, 180, 80], [], { fill, paragraphs })]);
+  expect(infos.find((info) => info.text === "New")).toMatchObject({ fill, textColor: shown });
+});
+
 test("a card for which the same call has made room in a grid is in the place that it was sent with", async () => {
   const two: Shapes = (at) => [
     text(10 + at, [60 + 590 * (at % 2), at < 2 ? 160 : 400, 570, 220], "ABCD"[at]!, { fill: "EFF6FF" }),
