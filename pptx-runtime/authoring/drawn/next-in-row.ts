@@ -41,9 +41,9 @@ export function nextInRow(
   page: RenderSlide,
   isShape: boolean,
   lines: readonly string[],
-  selected: readonly string[] = [],
+  { selected = [], area }: { readonly selected?: readonly string[] | undefined; readonly area?: PxRect } = {},
 ): OpenPlace | undefined {
-  const all = separateRowsOn(page);
+  const all = separateRowsOn(page, undefined, { area });
   const like = all.filter((row) => isLike(row, page, isShape, lines));
   // A text for each side of a comparison is one more pair.
   const pairs = lines.length === 2 ? like.flatMap((row) => pairsIn(row, all) ?? []).slice(0, 1) : [];

@@ -44,7 +44,7 @@ export function openPlace(op: OpRecord, { page, house, area, isMeasured, selecte
   const isShape = op.kind !== "textbox";
   const texts = ownElements(page).flatMap((info) => (hasText(info) ? info.text : []));
   const surface = { page, room: roomFor(page, area, isMeasured), isFromRight: isReadFromRight([text, ...texts]) };
-  const next = text ? nextOn(page, isShape, text.split("\n"), selected) : undefined;
+  const next = text ? nextOn(surface, isShape, text.split("\n"), selected) : undefined;
   if (next && (isFree(next.box, surface.room, ownElements(page)) || isTakenIn(op, next, surface))) return next;
   const single = isShape && text ? singleLike(op, surface) : undefined;
   const extent = isShape
@@ -64,14 +64,16 @@ export function openPlace(op: OpRecord, { page, house, area, isMeasured, selecte
 
 /** The next place in a row of the page, or else in one that is a group. */
 function nextOn(
-  page: RenderSlide,
+  { page, room: area }: Surface,
   isShape: boolean,
   lines: readonly string[],
   selected?: readonly string[],
 ): OpenPlace | undefined {
-  const own = nextInRow(page, isShape, lines, selected);
+  const own = nextInRow(page, isShape, lines, { selected, area });
   if (own) return own;
-  const inGroups = openedGroups(page).flatMap((opened) => nextInRow(opened.page, isShape, lines, selected) ?? []);
+  const inGroups = openedGroups(page).flatMap(
+    (opened) => nextInRow(opened.page, isShape, lines, { selected, area }) ?? [],
+  );
   return inGroups.find(({ moved }) => moved.length === 0);
 }
 

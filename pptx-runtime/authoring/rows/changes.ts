@@ -69,7 +69,7 @@ function changesOn(given: readonly OpRecord[], page: RenderSlide, area: PxRect):
   const sent = [...given, ...moves];
   const batch = withDeletedEarlier(batchOf(sent, standingPage(page, sent, moved)));
   const added = boxesOf(sent).flatMap(([{ op }, box]) => (op === "addElement" ? box : []));
-  const rows = separateRowsOn(batch.page, batch.infos, added).map((row) => withLeaders(row, batch));
+  const rows = separateRowsOn(batch.page, batch.infos, { added, area }).map((row) => withLeaders(row, batch));
   const present = presentTexts(rows, batch);
   // An entry that lacks elements may look like the neighbour of a row that has them all.
   const completed = rows.flatMap((row) => completedEntries(row, batch, present) ?? [])[0];

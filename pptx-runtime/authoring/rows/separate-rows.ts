@@ -1,5 +1,5 @@
 /** Tells rows apart that stand above each other, such as four figures above two quotes. */
-import { areaOf, collectNodeInfos, type NodeInfo } from "../../analysis/index.ts";
+import { areaOf, collectNodeInfos, type NodeInfo, rightOf } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { type Row, rowOf, rowsOn } from "./row.ts";
 import { type Part, partsOn } from "./series.ts";
@@ -7,18 +7,32 @@ import { gapBetween } from "./slots.ts";
 
 /** The fewest elements whose even distances aren't a chance. */
 const LEAST = 3;
+/** Matches words, unlike the number of an entry. */
+const LETTER = /\p{L}/u;
 
 /**
  * The rows of a page, those with the most elements first. None has the elements of another one, whose entries are more, in
- * those of its own.
+ * those of its own. Texts beside the content area, such as a column with the deck's chapters, have rows of their own.
  */
 export function separateRowsOn(
   page: RenderSlide,
   infos: readonly NodeInfo[] = collectNodeInfos(page),
-  added: readonly PxRect[] = [],
+  { added = [], area }: { readonly added?: readonly PxRect[]; readonly area?: PxRect | undefined } = {},
 ): Row[] {
+  const isAside = (info: NodeInfo) =>
+    area !== undefined && LETTER.test(info.text) && (rightOf(info) <= area.x || info.x >= rightOf(area));
+  const sides = [infos.filter((info) => !isAside(info)), infos.filter(isAside)];
+  const separate = sides.flatMap((own) => (own.length > 0 ? rowsAmong(page, own, added) : []));
+  const mainArea = ({ slots: [[main]] }: Row) => (main ? areaOf(main.box) : 0);
+  // A grid of labels and figures begins with the same label as their column, in which the bars aren't links.
+  return separate.sort(
+    (a, b) => countOf(b) - countOf(a) || mainArea(b) - mainArea(a) || a.links.length - b.links.length,
+  );
+}
+
+function rowsAmong(page: RenderSlide, infos: readonly NodeInfo[], added: readonly PxRect[]): Row[] {
   const rows = rowsOn(page, infos, added);
-  const separate = rows.map((row) => {
+  return rows.map((row) => {
     const others = new Set(rows.filter((other) => isBeside(other, row)).flatMap(elementsOf));
     if (others.size === 0) return row;
     const { axis, parts } = partsOn(page, infos, row.axis.isColumn);
@@ -26,11 +40,6 @@ export function separateRowsOn(
     const mains = row.slots[0].flatMap((main) => own.find(({ info }) => info === main?.info) ?? []);
     return mains.length === row.entries.length ? rowOf({ ...row, mains }, own, axis) : row;
   });
-  const mainArea = ({ slots: [[main]] }: Row) => (main ? areaOf(main.box) : 0);
-  // A grid of labels and figures begins with the same label as their column, in which the bars aren't links.
-  return separate.sort(
-    (a, b) => countOf(b) - countOf(a) || mainArea(b) - mainArea(a) || a.links.length - b.links.length,
-  );
 }
 
 /**
