@@ -341,19 +341,19 @@ function bestOf(changes: readonly Change[], taken: readonly string[]): Change | 
 function ownColors(lead: string, colors: ThemeColors, changes: readonly Change[]): Change[] {
   return (["dk2", ...ACCENTS.slice(1)] as const).flatMap((slot) => {
     const color = colors[slot];
-    if (!color || changes.some((change) => change.slot === slot)) return [];
+    if (!color || color === colors.accent1 || changes.some((change) => change.slot === slot)) return [];
     return { old: lead, slot, now: belowWhite(lead, color) };
   });
 }
 
 /**
- * Greys, and lighter and darker shades of the theme's colours. A theme with a single colour leaves the others as they
- * are.
+ * Greys, and lighter and darker shades of the theme's colours. A theme with a single colour, also if it is sent for several
+ * slots, leaves the others as they are.
  */
 function shades(lead: string, colors: ThemeColors): Change[] {
   const offered = (["dk2", ...ACCENTS] as const).flatMap((slot) => {
     const color = colors[slot];
-    return color ? { slot, color } : [];
+    return color && (slot === "accent1" || color !== colors.accent1) ? { slot, color } : [];
   });
   if (offered.length < 2) return [];
   return [...offered, { slot: "dk1", color: GREY } as const].flatMap(({ slot, color }) => {

@@ -170,11 +170,17 @@ test("muted colours are kept on a page that also has a strong one", async () => 
   expect(await restyledFills(["829AB1"], blue)).toEqual([BLUES.accent1]);
 });
 
-test("a theme with a single accent only replaces the main colour", async () => {
-  const only = { name: "One", colors: { accent1: "#1D4ED8" } };
-  const now = await restyledFills(["C00000", "C00000", "4A6B2A"], only, { onOnePage: true });
-  expect(now).toEqual(["#1D4ED8", "#1D4ED8", "#4A6B2A"]);
-});
+test.each<ThemeSpec["colors"]>([{ accent1: "#1D4ED8" }, { accent1: "#1D4ED8", dk2: "#1D4ED8" }])(
+  "a theme with a single colour only replaces the main one: %j",
+  async (colors) => {
+    const now = await restyledFills(
+      ["C00000", "C00000", "4A6B2A", "C9A227"],
+      { name: "One", colors },
+      { onOnePage: true },
+    );
+    expect(now).toEqual(["#1D4ED8", "#1D4ED8", "#4A6B2A", "#C9A227"]);
+  },
+);
 
 test.each([
   ["a green deck becomes blue in a blue theme, though that has a teal accent", ["146E5A"], [185, 235]],
