@@ -23,14 +23,9 @@ export function pagesWithPatches(
   after: readonly RenderSlide[],
   pictureColors: PictureColors,
 ): number[] {
-  return after.flatMap((slide, index) => {
-    const earlier = before[index];
-    const isPatch = (picture: RenderNode, at: number) => {
-      const edge = picture.type === "picture" && picture.dataUrl ? edgeOf(pictureColors(picture.dataUrl)) : undefined;
-      const [was, is] = [earlier && groundBelow(earlier, at), groundBelow(slide, at)];
-      return Boolean(edge && was && is && distance(edge, was) <= BLENDED && distance(was, is) >= SEEN);
-    };
-    return slide.nodes.some(isPatch) ? index : [];
+  return pagesWithPictures(before, after, ({ dataUrl, was, is }) => {
+    const edge = edgeOf(pictureColors(dataUrl));
+    return edge !== undefined && distance(edge, was) <= BLENDED && distance(was, is) >= SEEN;
   });
 }
 
@@ -40,17 +35,38 @@ export function pagesWithLostPictures(
   after: readonly RenderSlide[],
   pictureColors: PictureColors,
 ): number[] {
+  return pagesWithPictures(before, after, ({ dataUrl, was, is, isCovered }) => {
+    if (was === is || isCovered()) return false;
+    const colors = pictureColors(dataUrl)?.flat().filter(Boolean) ?? [];
+    const isHiddenOn = (ground: string) => colors.every((color) => contrastRatio(color, ground) < LOST);
+    return colors.length > 0 && isHiddenOn(is) && !isHiddenOn(was);
+  });
+}
+
+interface PlacedPicture {
+  readonly dataUrl: string;
+  /** The colour below the picture, before and after the change. */
+  readonly was: string;
+  readonly is: string;
+  /** Whether something lies on the picture. */
+  isCovered(): boolean;
+}
+
+/** The pages that have a picture of a certain kind on a plain colour. */
+function pagesWithPictures(
+  before: readonly RenderSlide[],
+  after: readonly RenderSlide[],
+  isMeant: (picture: PlacedPicture) => boolean,
+): number[] {
   return after.flatMap((slide, index) => {
     const earlier = before[index];
-    const isLost = (picture: RenderNode, at: number) => {
+    const hasOne = slide.nodes.some((picture, at) => {
+      if (picture.type !== "picture" || !picture.dataUrl) return false;
       const [was, is] = [earlier && groundBelow(earlier, at), groundBelow(slide, at)];
-      if (picture.type !== "picture" || !picture.dataUrl || !was || !is || was === is) return false;
-      if (slide.nodes.slice(at + 1).some(isPaintedOver(picture))) return false;
-      const colors = pictureColors(picture.dataUrl)?.flat().filter(Boolean) ?? [];
-      const isHiddenOn = (ground: string) => colors.every((color) => contrastRatio(color, ground) < LOST);
-      return colors.length > 0 && isHiddenOn(is) && !isHiddenOn(was);
-    };
-    return slide.nodes.some(isLost) ? index : [];
+      const isCovered = () => slide.nodes.slice(at + 1).some(isPaintedOver(picture));
+      return Boolean(was && is && isMeant({ dataUrl: picture.dataUrl, was, is, isCovered }));
+    });
+    return hasOne ? index : [];
   });
 }
 
